@@ -429,6 +429,18 @@ const FORMS: readonly Form[] = [
   form(raw`${START}${YEAR}(?=$|[^가-힣]|[에의은는도])`, (said, { today }) =>
     wholeMonths(`${yearNamed(said, today)}-01`, 12),
   ),
+  // 설 전 금요일, 추석 지나고 월요일
+  form(
+    raw`${START}(?<holiday>${anyOf(HOLIDAYS)})(?:\s?(?<all>연휴))?\s?(?:(?<before>전)|지나고|끝나고|쇠고|다음|뒤|후)\s?(?:주\s)?${WEEKDAY}`,
+    (said, sense) => {
+      const days = holiday(said, sense);
+      const away = (day: string) => (WEEKDAYS.indexOf(said['weekday']!) - parseDay(day).getDay() + 7) % 7;
+      if (!days) return undefined;
+      const next = addDays(days.to, 1);
+      const last = addDays(days.from, -7);
+      return one(said['before'] ? addDays(last, away(last)) : addDays(next, away(next)));
+    },
+  ),
   // 광복절, 추석 연휴
   form(raw`${START}(?<holiday>${anyOf(HOLIDAYS)})(?:\s?(?<all>연휴))?`, holiday),
   // 24 수: only where that day is a Wednesday
@@ -476,7 +488,7 @@ function findSingle(text: string, { today, looking }: Sense): DaySpan[] {
       return (
         days && {
           kind: 'day',
-          isHoliday: groups['holiday'] !== undefined,
+          isHoliday: groups['holiday'] !== undefined && !groups['weekday'],
           ...(days.from !== days.to && { isRough: true }),
           ...days,
         }

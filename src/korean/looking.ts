@@ -24,9 +24,10 @@ export const PAST = Array.from({ length: 399 }, (_, i) => String.fromCharCode(0x
 /** 달았고, 끝냈어: a clause ends there, and the day of the next one has a verb of its own. */
 const PAST_WORD = new RegExp(`[^\\s${UNDERSTOOD}]*[${PAST}앗엇햇](?!으면)[^\\s${UNDERSTOOD}]*`);
 const IS_TOLD = new RegExp(`${PAST_WORD.source}$`);
-/** 20일 시공 확정됨, 25일 시공 있음, 월요일에 하기로 했어: told as done, and the day is still to come. */
-const ARRANGED =
-  /(?:잡[았혔힘음]|밀[렸림]|정[했해함]|예약|약속|주문|의뢰|확정|예정|일정|[있없]음|기로|야\s?[되돼된됨했함])\S*(?:\s[했함됐]\S*)?$/;
+/** 20일 시공 확정됨, 25일 시공 있음, 월요일에 하기로 했어, 금요일까지 준다고 했어: told as done, and the day is still to come. */
+const ARRANGED = new RegExp(
+  String.raw`(?:잡[았혔힘음]|밀[렸림]|정[했해함]|예약|약속|주문|의뢰|확정|예정|일정|[있없]음|기로|(?<![${PAST}])다(?:고|(?=\s함))|야\s?[되돼된됨했함])\S*(?:\s[했함됐하]\S*)?$`,
+);
 /** 25일 납품함: as notes are written, of what was done and of what is to be done. */
 const NOTED = /(?:옴|(?<![포명])함|나감)$/;
 /** Also as the books write it: 28일 간판 외상. */
@@ -126,4 +127,12 @@ export function lookingAt(text: string, day: Pick<Span, 'start' | 'end'>): Told 
   const isMoved = last && isOfMoney(last) && findAmounts(text)[0];
   const isDone = isMoved || isEntry(clause) || DONE.test(clause) || IS_FINISHED.test(clause);
   return isDone ? { looking: 'back' } : lookingByThings(text, whole);
+}
+
+/** Of several days those of the matter itself: the 오늘 of "오늘 준다던 20만원 5일에 준대" only says which money is meant. */
+export function ownDays<Day extends Pick<Span, 'start' | 'end'>>(text: string, days: readonly Day[]) {
+  const own = days.filter(
+    ({ end }, at) => findVerbs(text.slice(end, days[at + 1]?.start))[0]?.mood !== 'modifier',
+  );
+  return own[0] ? own : days;
 }

@@ -8,7 +8,7 @@ export const PRESENT = String.raw`(?:개업|생일|축하|명절|추석|설날?|
 const DISH =
   '(?:[가-힣]{0,3}(?:밥|국수|냉면|찌개|백반|탕|짬뽕|순대국?|돈까스|떡볶이)|짜장면?|치킨|피자|햄버거|샌드위치|토스트|빵|떡|라면|고기|삼겹살|갈비|과일|음료수?)';
 /** "점심 3만원", "점심 김밥 9천원", "커피 9천원 카드", "국밥 먹음 2만원"; but neither 점심특선 nor 커피숍 */
-const MEALS = String.raw`${wordsFor('meal')}|(?<![가-힣])(?:(?:아침|점심|저녁|간식|야식|새참)(?:\s${DISH})?(?:\s(?:[둘셋넷]|\d{1,2}\s?(?:명|인분?|그릇)))?|커피)(?=\s*(?:\d|$|(?:카드|법카|현금|긁|결제|사|돌[렸림]|[쏨쐈])))|(?<![가-힣])먹(?:[음고은]|었)`;
+const MEALS = String.raw`${wordsFor('meal')}|(?<![가-힣])(?:(?:아침|점심|저녁|간식|야식|새참)(?:\s[가-힣]+(?:이랑|하고))?(?:\s${DISH})?(?:\s(?:[둘셋넷]|\d{1,2}\s?(?:명|인분?|그릇)))?|커피)(?=\s*(?:\d|$|(?:카드|법카|현금|긁|결제|사|돌[렸림]|[쏨쐈])))|(?<![가-힣])먹(?:[음고은]|었)`;
 /** Whoever eats pays before he leaves. */
 export const isMeal = (words: string) => new RegExp(MEALS).test(words);
 /** What comes each month or year on its day. */

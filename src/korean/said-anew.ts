@@ -6,13 +6,13 @@ import { findTimes } from './times';
 
 const TAKES_BACK = /^[\s,.~!]*이?\s?(?:아니(?:[고라요다야네]|지)?|아뇨|아님|앗|참)[\s,.~!]*$/;
 
-/** 이번달은 어렵고 다음달에, 화요일은 안되고 수요일에, 수요일 말고 목요일에 */
+/** 이번달은 어렵고 다음달에, 삼일절은 쉬고 화요일에, 수요일 말고 목요일에 */
 export const RULES_OUT =
-  /^(?:(?:은|는|에는|엔|이|가)?\s?(?:안\s?[되돼될]|어[려렵]|힘들|곤란|못\s?[가와오하해])[가-힣]*|말고)[\s,.]*/;
+  /^(?:(?:은|는|에는|엔|이|가)?\s?(?:안\s?[되돼될]|어[려렵]|힘들|곤란|쉬[고는니어]|바[쁘빠]|못\s?[가와오하해])[가-힣]*|말고)[\s,.]*/;
 
 /** "시트 15만원 아니 12만원", "내일 3시 아니 4시 실측": who corrects himself means the later one of two sums, numbers, days or times. */
 export function withoutTakenBack(text: string, today: string): string {
-  if (!/아[니뇨]|앗|참|[안못]|어[려렵]|힘들|곤란|말고/.test(text)) return text;
+  if (!/아[니뇨]|앗|참|[안못]|어[려렵]|힘들|곤란|쉬|바[쁘빠]|말고/.test(text)) return text;
   const found: Span[] = [...readText(text), ...findDays(text, { today }), ...findTimes(text)];
   const wrong = found.flatMap((span) => {
     const next = found.find(

@@ -198,8 +198,14 @@ const ENDINGS: readonly [mood: Mood, pattern: string, isNegated?: boolean][] = [
   ['coming', raw`${STEM}지\s?(?:않|못)${REST}`, true],
   // 보냄, 입금하심; 15만원만 주더라, 주시네: seen, and so done
   ['done', raw`${stemOf(toldStems)}${HONORIFIC}(?:(?:${FINAL_M}|음|네|네요)${END}|더(?!${FINAL_N})${REST})`],
-  // 고쳐달래, 짜달라네: told of what somebody wants
-  ['coming', raw`${FORM}\s?달(?:라|래)${REST}`],
+  // 고쳐달래, 짜달라네: told of what somebody wants. 깎아달래서 | 300만원으로 했어 only says why.
+  ['coming', raw`${FORM}\s?달(?:라|래)(?!서${END})${REST}`],
+  // 준다던 돈, 하기로 한 간판; 준다고 했는데 | 안 줬어
+  [
+    'modifier',
+    raw`${STEM}(?:${HONORIFIC}(?:${FINAL_N}|는)다(?:던|는|고\s?한)|기로\s?(?:한|했던))(?=\s|(?:거|꺼|것|건)(?:는|를|도|만)?${END})`,
+  ],
+  ['modifier', raw`${STEM}(?:${HONORIFIC}(?:${FINAL_N}|는)다고|기로)\s?(?:했|하셨)(?:는데|지만|더니)${END}`],
   // 주기로 했어, 하려고
   ['coming', raw`${STEM}(?:기로|려고)${REST}(?:\s?(?:했|함|해)${REST})?`],
   // 등록해줘, 넣어줄 수 있어?, 처리해주시면 감사하겠습니다
@@ -332,6 +338,12 @@ export function saidInFull(clause: string, mood: Mood = 'done'): string {
   if (mood === 'coming') return `${said}야 돼`;
   return `${`${said.normalize('NFD')}\u11bb`.normalize('NFC')}어`;
 }
+
+/** 쉬는날인데, 급하대서, 바쁘니까: a clause ends there, and the next one may be about somebody else. But 약국 가서 tells where. */
+const ENDS_CLAUSE = new RegExp(
+  apart(`(?:${FINAL_N}데|(?:해|돼|라|아|어|여|려|져|쳐|춰|줘|대|래|워)서|니까|길래|느라|다가)$`),
+);
+export const endsClause = (word: string) => ENDS_CLAUSE.test(apart(word));
 
 const isPastOrThere = (syllable = '') => (syllable.charCodeAt(0) - 0xac00) % 28 === 20 || syllable === '없';
 const PROMISES = new RegExp(`${FINAL_L}게(?:요)?$`.normalize('NFD'));

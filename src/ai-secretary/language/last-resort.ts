@@ -1,5 +1,6 @@
 /** What is offered when neither a rule nor a model knows what a sentence wants: better than advice on how to speak. */
 
+import { hasInvoice } from '../../books/titles/payment-note';
 import { isForLater } from '../../books/titles/planned';
 import { hasProduct } from '../../books/titles/priced-parts';
 import { addMonths, monthOf } from '../../core/values/dates';
@@ -91,7 +92,9 @@ const THINKS = new RegExp('(?<![ᆫᆻ])대(?:요)?[.!~]*$'.normalize('NFD'));
 
 /** 하늘카페 세금계산서 50만원 발행했어: no money has moved. With the goods beside it, it tells of a sale. */
 const invoiceTold = (reading: Reading) =>
-  /^\s*(?:(?:세금\s?)?계산서|현[금찰]\s?영수증)/.test(reading.rest) ? readInvoice(reading) : undefined;
+  /^\s*(?:(?:세금\s?)?계산서|현[금찰]\s?영수증)/.test(reading.rest) && !hasInvoice(reading.text)
+    ? readInvoice(reading)
+    : undefined;
 
 function askedOfParty(reading: Reading): ParsedIntent | undefined {
   const { rest, party } = reading;

@@ -18,7 +18,7 @@ import { isAsking, type Reading } from './reading';
 export type Purpose = 'planned' | 'order' | 'other';
 
 /** 고쳐달라네, 달아줘야 돼: so people tell what is wanted, whatever the verb. */
-const IS_WANTED = /달[래라](?!고\s해)|[가-힣]야\s?[되돼된됨해하함]/;
+const IS_WANTED = /달[래라](?!고\s해|서)|[가-힣]야\s?[되돼된됨해하함]/;
 
 /** Work on a day to come, or that somebody wants. Money that moves then is none, nor is what was done. */
 function isPlanned(reading: Reading): boolean {

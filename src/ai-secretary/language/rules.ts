@@ -1,4 +1,5 @@
 import { sumOf } from '../../books/rules/amounts';
+import { hasInvoice } from '../../books/titles/payment-note';
 import { parseScheduleSmartTitle } from '../../books/titles/smart-title';
 import { phoneIn } from '../../korean/codes';
 import { findAmounts } from '../../korean/money/amounts';
@@ -193,6 +194,7 @@ const asked: Rule = (reading) => {
   // 정우건설 300만원 청구서 보내줘
   const isPaper =
     party.name !== '' &&
+    !hasInvoice(text) &&
     facts.spans.some((span) => isWord(span) && span.sense && /청구서|명세|원장/.test(span.text));
   // 하늘카페 외상 20만원 정리함 and 대성총판 외상값 200 이체 tell of it.
   const hasSum = facts.amounts.length > 0 || SHORT_SUM.test(text);

@@ -1,10 +1,13 @@
 /** What is told in several clauses. */
 
+import { hasInvoice } from '../../books/titles/payment-note';
+import { namedPayee } from '../../books/titles/payout';
 import { namesGoods } from '../../books/titles/priced-parts';
 import { mattersIn } from '../../books/titles/several-matters';
 import { withoutNames } from '../../books/titles/title-client';
 import { withoutDeduction, withoutSetOff } from '../../books/titles/told-sums';
-import { wordsLeft } from '../../korean/text';
+import type { Span } from '../../korean/span';
+import { collapseSpaces, wordsLeft } from '../../korean/text';
 import { isProductOrSpecWord } from '../../korean/trade-words';
 import { isOfMoney, saidInFull, type VerbSpan } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';
@@ -74,9 +77,25 @@ export function readTold(said: string, surroundings: Surroundings): Reading {
   return told ? readSentence(saidInFull(told), surroundings) : reading;
 }
 
+/** 금강전기 계산서 66만원 왔어 모란빌라 배선한거 | 15일에 줘야돼: the bill is owed from now on, and its payment is to be remembered. */
+function billAndPayday({ text, facts, today }: Reading): [told: string, promise: string] | undefined {
+  const day = facts.days.find(({ from, to }) => from > today && from === to);
+  const toPay = facts.verbs.find((verb) => isOfMoney(verb) && verb.mood === 'coming');
+  const [sum] = facts.amounts;
+  const payee = namedPayee(text);
+  if (!day || !toPay || !sum || !payee || !hasInvoice(text)) return undefined;
+  const slice = ({ start, end }: Span) => text.slice(start, end).trim();
+  return [
+    collapseSpaces(wordsLeft(text, [day, toPay])),
+    `${payee}한테 ${slice(day)} ${slice(sum)} 보내야 돼`,
+  ];
+}
+
 /** 300만원 입금됐어 | 나머지 30만원은 다음주에 준대: what has come is booked, and what is promised is an order of its own. */
 export function withoutPromise(said: string, surroundings: Surroundings): [told: string, promise?: string] {
   const reading = readSentence(said, surroundings);
+  const bill = billAndPayday(reading);
+  if (bill) return bill;
   const told = withoutOpenMoney(reading) ? '' : beforePromise(reading);
   if (!told) return [said];
   const { text, facts, today } = reading;

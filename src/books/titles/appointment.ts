@@ -3,6 +3,7 @@ import { addDays, daysBetween, spokenDay, today } from '../../core/values/dates'
 import { lookingOfMessage, orderInMessage } from '../../korean/chat';
 import { findCodes } from '../../korean/codes';
 import { type DaySpan, findDays } from '../../korean/days';
+import { ownDays } from '../../korean/looking';
 import { SUM } from '../../korean/money/numerals';
 import { findParties } from '../../korean/names/parties';
 import { isBill, isRegularCost } from '../../korean/own-costs';
@@ -173,9 +174,10 @@ export function firstDayOf({ from, to }: Pick<DaySpan, 'from' | 'to'>, today: st
 }
 
 /** "수요일에 실측했고 월요일 시공": where one day lies behind, the job is on the one that lies ahead. */
-export const daysOfJob = <Day extends Pick<DaySpan, 'to'>>(days: readonly Day[], today: string) => {
-  const ahead = days.filter(({ to }) => to >= today);
-  return ahead[0] ? ahead : days;
+export const daysOfJob = (text: string, days: readonly DaySpan[], today: string) => {
+  const own = ownDays(text, days);
+  const ahead = own.filter(({ to }) => to >= today);
+  return ahead[0] ? ahead : own;
 };
 
 const LONGEST_ROUGH_DAY = 11;
@@ -227,7 +229,7 @@ export function takeAppointment(typed: string, said?: string): Appointment {
   // Of "오늘 전화온 다온상사 실측 토요일 2시" the day that stands with the time
   const day =
     days.find(({ end }) => time && !title.slice(end, time.start).trim()) ??
-    daysOfJob(days, said ?? today())[0];
+    daysOfJob(title, days, said ?? today())[0];
   const read = [day, time].filter((span) => span !== undefined);
   return {
     title: collapseSpaces(wordsLeft(title, read)) || title,

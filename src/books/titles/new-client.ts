@@ -31,7 +31,7 @@ import {
   SHOP_OF_GOODS,
   saysHow,
 } from '../../korean/trade-words';
-import { findVerbs, isPredicate } from '../../korean/verbs';
+import { endsClause, findVerbs, isPredicate } from '../../korean/verbs';
 import { isWordFor } from '../../korean/vocabulary';
 
 /** 다온상사님, 다온상사에, 다온상사네 */
@@ -180,6 +180,8 @@ const IS_ADDRESSED = new RegExp(`^${FORM_OF_ADDRESS}$`);
 const IS_TALKED_TO = /^(?:사장|대표|원장|실장|점장|소장|사모|고객|손)님(?:이?랑|하고|[과와])$/;
 /** "커피믹스랑 휴지", but not "노랑 통닭" */
 const JOINS_GOODS = /[가-힣]{2}(?:랑|하고)$/;
+/** "급하다 해서", "애들이랑": whatever is told before the matter itself, nobody is called so. */
+export const isBeside = (word: string) => endsClause(word) || JOINS_GOODS.test(word);
 /** 완료 현수막, 변경 스티커, 잡았어 */
 const isDeed = (word: string) =>
   isPredicate(word) ||
@@ -189,9 +191,18 @@ const isDeed = (word: string) =>
 /** "최반장이랑 보람빌라 번호판", "김기사 불러서 하늘빌라 간판": who only comes along. */
 const HELPER =
   /^[가-힣]{1,3}(?:반장|기사|목수|씨)님?(?:(?:이?랑|하고|[과와])(?: (?:같이|함께|둘이))?| (?:불러서?|데리고)) (?=\S)(?![가-힣]{1,3}(?:반장|기사|목수|[씨군])님?(?: |$))/;
+const IS_SUBJECT = /(?<=..)(?:에서|[이가은는])$/;
+/** "쉬는날인데 급하다 해서 명동분식 배너": whom the work is for is named in its own clause, unless the one before names somebody. */
+function ownClause(words: readonly string[]): string[] {
+  const isOfMatter = (word: string) =>
+    isProductOrSpecWord(word) || soundsLikeCustomer(word.replace(IS_SUBJECT, ''));
+  const matter = words.findIndex(isOfMatter);
+  return words.slice(words.slice(0, Math.max(0, matter)).findLastIndex(endsClause) + 1);
+}
+
 /** The words from the name on, up to a price: without how the customer was found, and where he is. */
 function wordsFromName(text: string): string[] {
-  const words = withoutIntroduction(text)
+  const said = withoutIntroduction(text)
     .replace(HELPER, '')
     // 김민정님 소개 최유나님
     .replace(/^\S+님 소개(?:로|받은|한)? (?=\S+ \S)/, '')
@@ -202,6 +213,7 @@ function wordsFromName(text: string): string[] {
     // 천호대로 123 신축공사 가림막
     .replace(/^[가-힣]{2,}(?:로|길) \d[\d-]*(?: |$)/, '')
     .split(' ');
+  const words = ownClause(said);
   while (saysHow(words[0] ?? '') || isDeed(words[0] ?? '')) words.shift();
   const price = words.findIndex((word, at) => at > 0 && hasSum(word));
   if (price > 0) words.length = price;

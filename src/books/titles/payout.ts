@@ -26,7 +26,7 @@ import {
   tradesmanIn,
   withoutEffort,
 } from '../../korean/trade-words';
-import { findVerbs, type VerbSpan } from '../../korean/verbs';
+import { endsClause, findVerbs, type VerbSpan } from '../../korean/verbs';
 import { isWordFor, wordsFor } from '../../korean/vocabulary';
 import { isWages } from '../documents/carry-over';
 import { isSupplier } from '../party/directory';
@@ -49,12 +49,15 @@ const OUTSOURCED = new RegExp(wordsFor('outsourced'));
 const isBuying = (title: string) =>
   findVerbs(title).some(({ verb, mood }) => verb === 'buy' && mood !== 'modifier');
 const BY_MEANS = new RegExp(`${wordsFor('means')}|법카`);
+/** "산거 9만원 안적었네 카드로 했어" */
+const PAID_SO = new RegExp(`(?:${wordsFor('means')}|법카)으?로\\s?(?:했|함|샀|삼|냈|냄)`);
 const IS_PAID = new RegExp(`^(?:입금|${wordsFor('receiveAll')})`);
 const paymentsIn = (title: string) =>
   findVerbs(title).filter(({ verb, start }) => verb === 'pay' || IS_PAID.test(title.slice(start)));
 
 /** "박씨 일당 15만원", but neither "일당 15만원 말일 지급" nor "일당 15만원 외상" */
-export const saysNothingOfPayment = (title: string) => !OWED.test(title) && !paymentsIn(title).length;
+export const saysNothingOfPayment = (title: string) =>
+  ![OWED, PAID_SO].some((note) => note.test(title)) && !paymentsIn(title).length;
 
 /**
  * "일당 15만원 외상", "일당 15만원 아직 안 줌", "일당 15만원 말일 지급", but neither "외상 410 송금" nor "현금 주고 샀어". Who was given
@@ -185,7 +188,8 @@ function wordsBeside(title: string, parties: readonly Span[]): string[] {
   const verbs = findVerbs(title).filter(({ verb }) => verb !== 'work');
   const hidden = [...parties, ...others, ...days, ...times, ...past, ...verbs];
   // 대한전기 한테
-  return wordsIn(wordsLeft(title, hidden).replace(/(?<=[가-힣]) (?=(?:한테|에게)(?![가-힣]))/g, ''));
+  const words = wordsIn(wordsLeft(title, hidden).replace(/(?<=[가-힣]) (?=(?:한테|에게)(?![가-힣]))/g, ''));
+  return words.filter((word) => !endsClause(word));
 }
 
 /** "하늘카페 한일금속 난간 270만원", "성우창호 욕실 설비": who is called by what he works with, and stands before what he did. */
@@ -202,7 +206,8 @@ function strangerIn(title: string, parties: readonly Named[], isPaidOut: boolean
   // "목수 이씨 김씨 28만원씩", "박씨랑 김씨": one of them didn't get it all.
   if (words.filter((word) => /^[가-힣]씨(?:이?랑|하고|[와과])?$/.test(word)).length > 1) return '';
   const isName = (word: string) => /[가-힣A-Za-z]/.test(word) && !isOfTrade(word);
-  // Only who has sold something sends an invoice, be it a client.
+  // Only who has sold something sends an invoice, be it a client: "대성도장에서 청구서 왔어 한빛학원 현장꺼 180만원".
+  const sender = hasInvoice(title) ? typed.find((word) => /(?:에서|한테서?)$/.test(word)) : undefined;
   const hasSold = hasInvoice(title) && parties.length === 1 && !words.some(isName);
   const isHired = (word: string, at: number) =>
     (isOutsourced(words[at - 1] ?? '') && isName(word)) ||
@@ -212,6 +217,7 @@ function strangerIn(title: string, parties: readonly Named[], isPaidOut: boolean
   const isBeside = (word: string, at: number) =>
     (parties[0] || BY_US.test(title)) && isBeforeWork(word, words[at + 1]);
   return (
+    sender?.replace(PARTICLE, '') ||
     tradesmanIn(typed.join(' ')) ||
     words.find((word) => HIRED_PERSON.test(word)) ||
     (isPaidOut && receiverIn(typed)) ||

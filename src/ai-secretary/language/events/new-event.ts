@@ -38,8 +38,9 @@ function isNewEvent(reading: Reading, facts: Facts): boolean {
   if (OPENS_WINDOW.test(text)) return false;
   if (isCalendarOrder(reading.facts)) return true;
   if (reading.isQuoteDraftRequest) return false;
-  // 14일에 주차비 2만원 쓴 거 적어줘
-  if (facts.amounts.length && isBill(wordsLeft(text, times))) return false;
+  // 14일에 주차비 2만원 쓴 거 적어줘, 30일에 볼트 산거 4만원 넣어줘
+  const isSpent = verbs.some(({ verb, mood }) => verb === 'buy' && mood === 'modifier');
+  if (facts.amounts.length && (isSpent || isBill(wordsLeft(text, times)))) return false;
   if (hasSense(facts, 'sale', 'purchase', 'credit', 'order', 'book', 'offCalendar')) return false;
   // Notes, photos and prices are no jobs: 하늘카페 시공 사진 올려줘.
   if (/포스트잇|메모에|메모로|사진|얼마/.test(text)) return false;
@@ -71,7 +72,9 @@ const COUNTS = /^(?:씩|각|[*x×])$/;
 function titleOf(reading: Reading, facts: Facts, cut: readonly Span[], isPrice = false): string {
   const { text, party } = reading;
   const order = facts.verbs.at(-1);
-  const isOrder = order && order.verb === 'add' && order.mood !== 'done';
+  // 간판 달러 가기
+  const isOrder =
+    order?.verb === 'add' && order.mood !== 'done' && !text.slice(order.start, order.end).endsWith('러');
   // 일정표 보드, 달력 거치대: there it names the goods.
   const isOfGoods = (span: Facts['spans'][number]) =>
     text.slice(span.start, span.end) !== '일정' && isUnread(facts.spans[facts.spans.indexOf(span) + 1]);
@@ -145,7 +148,7 @@ export function readNewEvent(typed: Reading): ParsedIntent | undefined {
 /** 금요일에 100만원 넣어준대, 월요일에 50만원 보내야 돼: no money has moved, so the calendar reminds of it, and the books know nothing. */
 export function reminderOf(reading: Reading): ParsedIntent {
   const facts = factsOfJob(reading);
-  const { date, doubt } = dayOf(daysOfJob(facts.days, reading.today), reading.today);
+  const { date, doubt } = dayOf(daysOfJob(reading.text, facts.days, reading.today), reading.today);
   const title = collapseSpaces(wordsLeft(reading.text, facts.days));
   const reply = '📅 아직 오가지 않은 돈이라 장부에는 적지 않고, 잊지 않으시도록 달력에만 적어 둡니다.';
   return intent(
@@ -223,6 +226,7 @@ export function newEventOf(said: Reading, known?: PricedTitle): ParsedIntent {
   const { times, amounts } = facts;
   // 작년 현수막 또 해달래, 4월 10일 납품: when the earlier one was isn't when this one is.
   const days = daysOfJob(
+    text,
     facts.days.filter(({ to, isRough }) => !isRough || to >= today),
     today,
   );

@@ -2,7 +2,7 @@
 
 import type { PartySpan } from '../../../korean/names/parties';
 import type { Span } from '../../../korean/span';
-import { isOfMoney, type VerbSpan } from '../../../korean/verbs';
+import { endsClause, isOfMoney, type VerbSpan } from '../../../korean/verbs';
 import { sayOnly } from '../../intent';
 import { type Facts, hasSense, isVerb, isWord, OF_BOOKS, type Sense } from '../facts';
 import type { Reading } from '../reading';
@@ -40,7 +40,14 @@ export const orderOf = ({ verbs }: Facts): VerbSpan | undefined => verbs.at(-1);
 /** What the event is called: whatever names neither its day nor what is to become of it. */
 export function keywordOf({ text, party }: Reading, { spans }: Facts, order?: VerbSpan): string {
   const isName = (span: Span) => {
-    if (isWord(span)) return !NO_NAME.includes(span.sense) && !/^[그저이]거[를은는]?$/.test(span.text);
+    // 비온대서 하늘카페 | 간판 다는거 | 미뤘어
+    if (isWord(span))
+      return (
+        !NO_NAME.includes(span.sense) &&
+        !endsClause(span.text) &&
+        !/[안없]\S*대$/.test(span.text) &&
+        !/(?:^[그저이]|[는은던할한])[거건][를은는]?$/.test(span.text)
+      );
     if (isVerb(span))
       return span !== order && span.mood === 'noun' && span.verb !== 'finish' && span.verb !== 'add';
     return ['party', 'size', 'quantity', 'code'].includes(span.kind);

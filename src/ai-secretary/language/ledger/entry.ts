@@ -4,6 +4,7 @@ import { dayOfBill } from '../../../books/titles/appointment';
 import { type MoneyKind, type MoneyOption, moneyOptions, readMoney } from '../../../books/titles/money';
 import { saysOwedByUs } from '../../../books/titles/payout';
 import type { DaySpan } from '../../../korean/days';
+import { ownDays } from '../../../korean/looking';
 import { partNamedIn } from '../../../korean/money/breakdowns';
 import { methodBeforePrice } from '../../../korean/money/payment-methods';
 import { isSaidInWords } from '../../../korean/names/parties';
@@ -142,11 +143,12 @@ export const isForClient = ({ text, party, isCustomer }: Reading, vendorName: st
   (party.isSite || isCustomer?.(vendorName) === true);
 
 /** 선금, 계약금: paid before the work is done. Once that is billed, it is a payment like any other. */
+const goesOut = (kind: MoneyKind) => ['spent', 'repaid', 'prepaid_out'].includes(kind);
 function typeOf(kind: MoneyKind, { facts: { senses }, hasOpenSale }: Reading, vendorName: string): EntryType {
   const isAdvance =
     senses.has('advance') || ((senses.has('advanceOut') || senses.has('part')) && !hasOpenSale?.(vendorName));
   if (!isAdvance) return ENTRY_TYPES[kind];
-  return kind === 'repaid' || kind === 'spent' ? 'prepaid_out' : 'prepaid_in';
+  return goesOut(kind) ? 'prepaid_out' : 'prepaid_in';
 }
 
 // ---- the entry
@@ -201,7 +203,7 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: MoneyK
   // 지난달 거 20만원 부쳤어, 지난달꺼 20만원 오늘 부쳤어: it says what was paid, and not when.
   const isWhich = ({ from, to, start, end }: DaySpan) =>
     from !== to && isMoved && !/에\s?$/.test(text.slice(start, end + 1));
-  const days = facts.days.filter((day) => !isWhich(day));
+  const days = ownDays(text, facts.days).filter((day) => !isWhich(day));
   const goods = goodsOf(text, { ...facts, spans: spans.filter((span) => !isSomebody(span)) }, sum.counted);
   const told = moneyTold(reading, vendorName, goods.name.split(' ').filter(isThing).join(' '));
   const likely = optionsFor(reading, vendorName);
@@ -209,7 +211,9 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: MoneyK
   // "잔금 2310 입금" leaves out its 만, as "잔금 30 입금" does.
   if (facts.amounts.some(({ isBare, value }) => isBare && first?.sum === value * 10_000)) return undefined;
   const kinds = told?.kinds ?? [];
-  const known = told?.by === 'open' ? undefined : likely.find((one) => kinds.includes(one.kind));
+  // 백소아과 계약금 100만원 입금됐어: the books tell whether it pays a bill or waits for one.
+  const ahead = likely.find((one) => one.isAhead && (!kinds[0] || goesOut(one.kind) === goesOut(kinds[0])));
+  const known = ahead ?? (told?.by === 'open' ? undefined : likely.find((one) => kinds.includes(one.kind)));
   const kind = known?.kind ?? kinds[0] ?? assumed;
   if (!kind) return undefined;
   const option = likely.find((one) => one.kind === kind);

@@ -3,6 +3,7 @@
 import { isWages } from '../../../books/documents/carry-over';
 import { NO_SUPPLIER } from '../../../books/party/vendors';
 import { openBetween } from '../../../books/party/whose';
+import { isOwed } from '../../../books/rules/claims/instalments';
 import { claimOn } from '../../../books/rules/ledger/ledgers';
 import { dayOfBill, dueDayIn } from '../../../books/titles/appointment';
 import { withDiscount } from '../../../books/titles/discount';
@@ -18,6 +19,7 @@ import {
 } from '../../../books/titles/title-client';
 import { workOr } from '../../../books/titles/title-items';
 import { formatWon, withVat } from '../../../core/values/money';
+import { ownDays } from '../../../korean/looking';
 import { isBill, isRegularCost } from '../../../korean/own-costs';
 import { collapseSpaces, wordsLeft } from '../../../korean/text';
 import { isOfMoney, isPredicate, type Verb } from '../../../korean/verbs';
@@ -118,7 +120,7 @@ function openCard(
   const isElsewhere =
     payee && party.isCertain && party.name !== payee && reading.isVendor?.(party.name) !== true;
   const ledgerEntry = {
-    date: dayOfBill(text) ?? facts.days.find((day) => day.to <= today)?.to ?? today,
+    date: dayOfBill(text) ?? ownDays(text, facts.days).find((day) => day.to <= today)?.to ?? today,
     itemName: asWork(` ${workOr(withoutSum(withoutClient(name || words, payee ?? ''), sums), '')}`).trim(),
     ...((facts.senses.has('credit') || (payee && isCostOwed(text, payee))) && { paymentStatus: 'unpaid' }),
     ...(paymentMethod && { paymentMethod }),
@@ -128,14 +130,25 @@ function openCard(
   return options[0] && intent('create_ledger_entry', { ledgerEntry, options });
 }
 
-/** 대한아크릴 50만원 월요일에 보내야 돼, 하늘카페 아직 30만원 안 줬어: that much is open in the books. */
+/** 대한아크릴 50만원 월요일에 보내야 돼, 하늘카페 아직 30만원 안 줬어: that much is open in the books. With goods it has to be just that sum. */
 function isOwedAlready({ text, facts, party }: Reading): boolean {
   const [sum] = facts.amounts;
+  if (!sum || !party.isCertain) return false;
+  const hasGoods = goodsOf(text, facts).name !== '';
+  return [true, false].some((isSales) => {
+    const claim = claimOn(party.name, isSales);
+    return hasGoods ? isOwed(claim, sum.value) : claim.total >= sum.value;
+  });
+}
+
+/** 대성도장한테 180만원 금요일에 보내야 돼: with neither goods nor work, nothing new is owed, and it is to be remembered. */
+function isPayday(reading: Reading): boolean {
+  const { text, facts, today } = withNewParty(withNewPayee(reading));
   return (
-    sum !== undefined &&
-    party.isCertain &&
     !goodsOf(text, facts).name &&
-    [true, false].some((isSales) => claimOn(party.name, isSales).total >= sum.value)
+    !isWages(text) &&
+    facts.days.some(({ from }) => from > today) &&
+    facts.verbs.some((verb) => isOfMoney(verb) && verb.mood === 'coming')
   );
 }
 
@@ -150,15 +163,18 @@ function beforeWhatIsToCome(reading: Reading, vendorName: string): ParsedIntent 
     );
   // 목수 이씨 노임 56만원 아직 못 줬어: he has worked, and is owed it.
   // 박반장 4일 100만원 입금 부탁드려요: he asks for it.
-  const isWageOpen = facts.verbs.some((verb) => isOfMoney(verb) && verb.mood === 'coming') && payoutIn(text);
+  const isWageOpen =
+    !isPayday(reading) &&
+    facts.verbs.some((verb) => isOfMoney(verb) && verb.mood === 'coming') &&
+    payoutIn(text);
   if (isOwedAlready(reading)) return undefined;
+  const named = withNewParty(withNewPayee(reading));
   if (isWageOpen || facts.verbs.some(({ verb, isNegated }) => verb === 'pay' && isNegated)) {
-    const named = withNewParty(withNewPayee(reading));
     const ways = optionsFor(named, vendorName || named.party.name).filter(({ kind }) => kind !== 'paid');
     if (ways[0]?.kind === 'spent') return openCard(named, ways, { paymentStatus: 'unpaid' });
   }
   const isMoved = has('receive', 'pay');
-  const isOfWork = goodsOf(text, facts).name !== '' || has('work');
+  const isOfWork = goodsOf(text, named.facts).name !== '' || has('work');
   // 도배 잔금 30만원 내일 보낼게요: the work was billed before.
   const isRest = REST.test(text) && facts.amounts.every(({ role }) => role === 'balance');
   if (isRest || !(isMoved || (isOfWork && !isWages(text)))) return undefined;
@@ -283,7 +299,8 @@ function withPayout(said: Reading, found: ParsedIntent | undefined): ParsedInten
     isAsking(said) ||
     hasSense(facts, 'calendar', 'order', 'instead', 'mistake', 'question');
   const payee = isOther ? undefined : payoutIn(asTitle(said, party.name)[0])?.payee;
-  if (payee === undefined || (found?.action === 'create_event' && isOwedAlready(said))) return found;
+  if (payee === undefined || (found?.action === 'create_event' && (isOwedAlready(said) || isPayday(said))))
+    return found;
   const options = optionsFor(said, party.name);
   const [payout, other] = options;
   // 목수 2명 일당 50만원 줬어: for each of them, or for both?
@@ -382,7 +399,7 @@ function readOpenMoney(said: Reading): ParsedIntent | undefined {
 /** 하늘카페에서 350만원 들어왔는데, 이실장 월급 280 보냈어: whatever else is told, the user knows what the sum is. */
 export function openMoney(reading: Reading): ParsedIntent | undefined {
   const { facts, party, seesMoney } = reading;
-  return seesMoney !== false && (facts.amounts[0] || facts.verbs.some(isOfMoney)) && !isAsking(reading)
-    ? openCard(reading, optionsFor(reading, party.name))
-    : undefined;
+  if (seesMoney === false || !(facts.amounts[0] || facts.verbs.some(isOfMoney)) || isAsking(reading))
+    return undefined;
+  return openCard(withNewParty(withNewPayee(reading)), optionsFor(reading, party.name));
 }

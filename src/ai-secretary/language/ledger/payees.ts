@@ -1,7 +1,7 @@
 /** Who was paid, where the books don't know him yet. */
 
 import { isWages } from '../../../books/documents/carry-over';
-import { isShop } from '../../../books/titles/new-client';
+import { isBeside, isShop } from '../../../books/titles/new-client';
 import { isByClient } from '../../../books/titles/payout';
 import { seemsSpent, shopIn } from '../../../books/titles/spending';
 import type { Code } from '../../../korean/codes';
@@ -35,6 +35,7 @@ const isNoName = (word: string) =>
   isNobody(word) ||
   // 줄 돈 30만원 있어, 남음
   isPredicate(word) ||
+  isBeside(word) ||
   word === '남음' ||
   DESCRIBES.test(word) ||
   POINTS_BACK.test(word) ||
@@ -80,7 +81,7 @@ function newPayee(reading: Reading): string {
 
 /** 하이패스 and 방진마스크랑 are what was paid for, where 대박철물 and 김밥천국 are shops. */
 const mayBeShop = (word: string) =>
-  isSupplyShop(word) || (word.length > 3 && !/랑$/.test(word) && !isOwnCost(word));
+  isSupplyShop(word) || (word.length > 3 && !isBeside(word) && !isOwnCost(word));
 
 /** 온기네일이, 박사장님이; but 이 may end a name as well. */
 function withoutParticle(said: string): string {
