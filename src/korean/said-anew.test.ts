@@ -11,6 +11,7 @@ test.each([
   // That order is in the books with its first count.
   ['현수막 2장 말고 3장 9만원', '현수막 2장 말고 3장 9만원'],
   ['이번달은 어렵고 다음달 10일에 드릴게요', '다음달 10일에 드릴게요'],
+  ['삼일절은 쉬고 화요일에 간판 시공', '화요일에 간판 시공'],
   // Two things, each with its price
   ['시트 15만원 배너 아니면 현수막 12만원', '시트 15만원 배너 아니면 현수막 12만원'],
 ])('"%s" means "%s"', (said, meant) => expect(withoutTakenBack(said, '2026-03-10')).toBe(meant));

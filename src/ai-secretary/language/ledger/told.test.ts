@@ -349,8 +349,32 @@ test.each([
   expect(costs).toMatchObject(sums.map((amount) => ({ entryType: 'purchase', amount })));
 });
 
-test('money that a client will bring next week is offered as received in no way', () => {
-  const found = read('하늘카페 간판 300만원 다음주에 준대', { hasOpenSale: () => true });
-  const { options } = found!.params as unknown as { options: { kind: string }[] };
-  expect(options.map(({ kind }) => kind)).toEqual(['billed', 'spent']);
+test.each([
+  [
+    '쉬는날인데 급하다 해서 다온분식 배너 하나 해주고 6만원 받음',
+    { entryType: 'sales', vendorName: '다온분식' },
+  ],
+  ['오늘 점심 애들이랑 국밥 4만2천원 카드로 긁음', { entryType: 'purchase', paymentStatus: 'paid' }],
+  ['목수 박반장한테 선금 50만원 보냈어 담주에 일할거', { entryType: 'prepaid_out', vendorName: '박반장' }],
+  ['백소아과 간판 계약금 100만원 방금 입금됐어', { entryType: 'prepaid_in', vendorName: '백소아과' }],
+  [
+    '대성도장에서 청구서 왔어 하늘카페 현장꺼 180만원',
+    { entryType: 'purchase', vendorName: '대성도장', paymentStatus: 'unpaid', memo: '하늘카페' },
+  ],
+  [
+    '2월 28일에 새한철물 볼트 산거 9만원 안적었네 카드로 했어',
+    { vendorName: '새한철물', paymentStatus: 'paid', date: '2025-02-28' },
+  ],
+  ['어제 준다던 하늘카페 300만원 오늘 들어왔어', { entryType: 'collection', date: today }],
+])('the clause of the money says whose it is, when it moved and what for: "%s"', (text, entry) => {
+  expect(cardsOf(text)[0]).toMatchObject(entry);
+});
+
+test.each([
+  ['하늘카페 오늘 준다던 20만원 12일에 준대', '2025-03-12'],
+  // Just that is owed, so it is no second sale.
+  ['하늘카페 간판 300만원 말일에 준다고 했어', '2025-03-31'],
+  ['대한아크릴에 금요일까지 32만원 보내준다고 했어', '2025-03-07'],
+])('a promise is remembered on its own day, and books nothing: "%s"', (text, date) => {
+  expect(read(text)).toMatchObject({ action: 'create_event', params: { date, amount: 0 } });
 });
