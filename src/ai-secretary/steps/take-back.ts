@@ -50,6 +50,8 @@ const WAS_WRONG =
 /** 방금 거 지워줘 */
 const REMOVE_LAST =
   /^(?:아[\s,.]+)?(?:방금|아까|금방)\s*(?:(?:한|넣은|등록한|적은|말한)\s*)?(?:거|꺼|것|건)?\s*(?:지워|삭제|빼|없애|무시)\S*(?:\s?줘)?[.!~]*$/;
+/** 방금 넣은거 지워줘 | 잘못 넣었어 */
+const ITS_REASON = /(?<=\S)[\s,.]+잘못\s?\S+[.!~]*$/;
 /** Of a card that still waits: the card is meant, and nothing that stands in the books. */
 export const callsOffCard = (text: string) =>
   [TAKE_BACK, REMOVE_THAT, REMOVE_LAST].some((pattern) => pattern.test(text));
@@ -155,7 +157,9 @@ export async function takeBack(
     return true;
   }
   const entered = lastButton(['cancelEntry'])?.button;
-  if (entered?.action === 'cancelEntry' && WAS_WRONG.test(text)) {
+  const isWrong =
+    WAS_WRONG.test(text) || (ITS_REASON.test(text) && REMOVE_LAST.test(text.replace(ITS_REASON, '')));
+  if (entered?.action === 'cancelEntry' && isWrong) {
     renderDeleteConfirm({ id: entered.args.id });
     return true;
   }

@@ -331,7 +331,8 @@ function isSurelyBought(text: string, parties: readonly Named[]): boolean {
   // "푸른환경 폐기물 35만원 결제" names somebody, whoever that is.
   const isUnderstood = withoutEffort(words.join(' ')).every(
     (word) =>
-      [isOfTrade, isCost, isMeans].some((isKind) => isKind(word.replace(/으?로$/, ''))) || LOTS.test(word),
+      [isOfTrade, isCost, isMeans].some((isKind) => isKind(word.replace(/(?:으?로|이?랑|하고)$/, ''))) ||
+      LOTS.test(word),
   );
   // "하늘카페 시트지 5m 12만원 결제" may have been paid by them, but nobody sells "두 롤".
   const isForFirm =

@@ -136,6 +136,7 @@ function doubtAbout(
   return priceBefore && claimOn(client).total
     ? {
         text: '📒 이미 청구한 일을 깎아 주신 것이면 거래처 원장에서 그 거래를 열어 금액을 바꿔 주시고, 다른 일이면 새로 등록해 주세요.',
+        ...(lowered && { button: button('✏️ 그 거래 열기', 'openVoucher', { id: lowered.id }, 'confirm') }),
       }
     : undefined;
 }

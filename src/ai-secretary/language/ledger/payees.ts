@@ -60,7 +60,14 @@ const workerIn = ({ text, facts }: Reading): string => {
   const isCalledSo = (name: string) => isFullName(name) || EMPLOYEE.test(name);
   const isEmployee = (span: Span): span is Word =>
     isWages(text) && isWord(span) && isCalledSo(span.text.replace(/(?:한테|에게)$/, ''));
-  return (facts.spans.find(isWorker) ?? facts.spans.find(isEmployee))?.text ?? '';
+  // 현수 오늘 일당 17만원 보냈어
+  const [first] = facts.spans;
+  const isGivenName =
+    isWages(text) && isUnread(first) && /^[가-힣]{2}$/.test(first.text) && !isTradeWord(first.text);
+  return (
+    (facts.spans.find(isWorker) ?? facts.spans.find(isEmployee) ?? (isGivenName ? first : undefined))?.text ??
+    ''
+  );
 };
 
 /** Who got the money, where the books don't know him yet: 동네철물점에서 하늘카페 본드 3만원 샀어, 하늘카페 박씨 일당 18만원 입금했어. */

@@ -356,6 +356,7 @@ test.each([
   ],
   ['오늘 점심 애들이랑 국밥 4만2천원 카드로 긁음', { entryType: 'purchase', paymentStatus: 'paid' }],
   ['목수 박반장한테 선금 50만원 보냈어 담주에 일할거', { entryType: 'prepaid_out', vendorName: '박반장' }],
+  ['현수 오늘 일당 17만원 계좌로 보내줬어', { entryType: 'purchase', vendorName: '현수' }],
   ['백소아과 간판 계약금 100만원 방금 입금됐어', { entryType: 'prepaid_in', vendorName: '백소아과' }],
   [
     '대성도장에서 청구서 왔어 하늘카페 현장꺼 180만원',
