@@ -7,7 +7,7 @@ import type { Span } from './span';
 import { collapseSpaces, UNDERSTOOD, wordsLeft } from './text';
 import { findTimes } from './times';
 import { isProductWord } from './trade-words';
-import { findVerbs, isOfMoney } from './verbs';
+import { findVerbs, isOfMoney, saysWhich } from './verbs';
 import { wordsFor } from './vocabulary';
 
 /**
@@ -131,8 +131,9 @@ export function lookingAt(text: string, day: Pick<Span, 'start' | 'end'>): Told 
 
 /** Of several days those of the matter itself: the 오늘 of "오늘 준다던 20만원 5일에 준대" only says which money is meant. */
 export function ownDays<Day extends Pick<Span, 'start' | 'end'>>(text: string, days: readonly Day[]) {
-  const own = days.filter(
-    ({ end }, at) => findVerbs(text.slice(end, days[at + 1]?.start))[0]?.mood !== 'modifier',
-  );
+  const own = days.filter(({ end }, at) => {
+    const clause = text.slice(end, days[at + 1]?.start).trim();
+    return findVerbs(clause)[0]?.mood !== 'modifier' && !saysWhich(clause.split(' ', 1)[0]!);
+  });
   return own[0] ? own : days;
 }

@@ -345,6 +345,9 @@ const ENDS_CLAUSE = new RegExp(
 );
 export const endsClause = (word: string) => ENDS_CLAUSE.test(apart(word));
 
+/** 지난주에 해준 미소약국 시트, 달아드린 간판: it only says which one. */
+export const saysWhich = (word: string) => /[해아어여려쳐켜와워춰]\s?(?:준|드린)$/.test(word);
+
 const isPastOrThere = (syllable = '') => (syllable.charCodeAt(0) - 0xac00) % 28 === 20 || syllable === '없';
 const PROMISES = new RegExp(`${FINAL_L}게(?:요)?$`.normalize('NFD'));
 /** 있어, 없음, 까먹었어, 해드릴게요: only what is told of something ends so, and no name does. */

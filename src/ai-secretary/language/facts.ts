@@ -183,7 +183,10 @@ export function readFacts(text: string, { today, parties: names, looking }: Know
   const isPaperOfGoods = ({ text: word, end }: Word) =>
     /^(?:거래)?명세서|^청구서|^영수증/.test(word) && text.slice(end).trim().split(/\s+/, 2).some(isThing);
   const words = wordsIn(rest(), WORDS).map((word) =>
-    isPaperOfGoods(word) || inNames.some(({ start, end }) => word.start < end && word.end > start)
+    // 시트 22만원 끝내고 왔어: nothing has come.
+    (word.sense === 'came' && /[가-힣]고\s$/.test(text.slice(0, word.start))) ||
+    isPaperOfGoods(word) ||
+    inNames.some(({ start, end }) => word.start < end && word.end > start)
       ? { ...word, sense: undefined }
       : word,
   );

@@ -31,7 +31,7 @@ import {
   SHOP_OF_GOODS,
   saysHow,
 } from '../../korean/trade-words';
-import { endsClause, findVerbs, isPredicate } from '../../korean/verbs';
+import { endsClause, findVerbs, isPredicate, saysWhich } from '../../korean/verbs';
 import { isWordFor } from '../../korean/vocabulary';
 
 /** 다온상사님, 다온상사에, 다온상사네 */
@@ -44,7 +44,7 @@ const INTRODUCTION = new RegExp(
     '[가-힣]+던 (?:분|사람|아저씨|아주머니)',
     '(?:새로|이번에|최근에?|얼마\\s?전에?)\\s?[가-힣]*[긴한온연된]',
     '(?:네이버|카카오|카톡|숨고|당근|인스타(?:그램)?|블로그|오늘의집)(?: (?:예약|문의|견적|상담|고객|손님))?',
-    '(?:[가-힣]{1,3}(?:사장|실장|소장|부장|과장|대리|팀장|반장)님?|[가-힣]+(?:부동산|중개사)) 소개(?:로|받은|한)?',
+    '(?:[가-힣]{1,3}(?:사장|실장|소장|부장|과장|대리|팀장|반장)님?|[가-힣]+(?:부동산|중개사))(?:에서|이|가)? 소개(?:로|받은|한|해준)?',
   ].join('|')})[\\s:,]+(\\S+)(?= \\S|$)`,
 );
 /** "손님 대기실 간판" says where the sign hangs. */
@@ -185,6 +185,7 @@ export const isBeside = (word: string) => endsClause(word) || JOINS_GOODS.test(w
 /** 완료 현수막, 변경 스티커, 잡았어 */
 const isDeed = (word: string) =>
   isPredicate(word) ||
+  saysWhich(word) ||
   findVerbs(word).some(
     ({ verb, end }) => ['finish', 'cancel', 'correct', 'move'].includes(verb) && end === word.length,
   );
@@ -197,7 +198,8 @@ function ownClause(words: readonly string[]): string[] {
   const isOfMatter = (word: string) =>
     isProductOrSpecWord(word) || soundsLikeCustomer(word.replace(IS_SUBJECT, ''));
   const matter = words.findIndex(isOfMatter);
-  return words.slice(words.slice(0, Math.max(0, matter)).findLastIndex(endsClause) + 1);
+  const before = matter < 0 ? words : words.slice(0, matter);
+  return words.slice(before.findLastIndex(endsClause) + 1);
 }
 
 /** The words from the name on, up to a price: without how the customer was found, and where he is. */

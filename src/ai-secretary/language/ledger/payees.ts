@@ -10,7 +10,7 @@ import { isFullName } from '../../../korean/names/residents';
 import type { Span } from '../../../korean/span';
 import { wordsLeft } from '../../../korean/text';
 import { HIRED_PERSON, isByTradesman, isNobody, isSupplyShop, PERSON } from '../../../korean/trade-words';
-import { isPredicate } from '../../../korean/verbs';
+import { isPredicate, saysWhich } from '../../../korean/verbs';
 import { wordsFor } from '../../../korean/vocabulary';
 import { type Facts, isUnread, isWord, type Word } from '../facts';
 import { type Reading, readSentence } from '../reading';
@@ -43,8 +43,13 @@ const isNoName = (word: string) =>
   NAMES_COST.test(word);
 
 /** The word where a party stands: 대한아크릴에서, 대한아크릴한테. */
-const unknownParty = ({ spans }: Facts): string =>
-  spans.filter(isUnread).find(({ text }) => SAID_AT_PARTY.test(text))?.text ?? '';
+const unknownParty = ({ spans }: Facts): string => {
+  const words = spans.filter(isUnread);
+  // 은성부동산에서 소개해준 | 미소분식 간판
+  const isParty = ({ text }: Word, at: number) =>
+    SAID_AT_PARTY.test(text) && !saysWhich(words[at + 1]?.text ?? '');
+  return words.find(isParty)?.text ?? '';
+};
 
 /** 1203호 잔금: whoever lives there, and not the last party. */
 export const namesDoor = ({ spans }: Facts): boolean =>

@@ -354,6 +354,12 @@ test.each([
     '쉬는날인데 급하다 해서 다온분식 배너 하나 해주고 6만원 받음',
     { entryType: 'sales', vendorName: '다온분식' },
   ],
+  [
+    '지난주에 해준 다온분식 시트 15만원 오늘 들어왔네',
+    { entryType: 'sales', vendorName: '다온분식', date: today },
+  ],
+  ['다온학원 시트 교체 22만원 끝내고 왔어 돈은 아직', { entryType: 'sales', paymentStatus: 'unpaid' }],
+  ['차 고쳤는데 45만원 나왔어 카드로 했어', { entryType: 'purchase', paymentStatus: 'paid' }],
   ['오늘 점심 애들이랑 국밥 4만2천원 카드로 긁음', { entryType: 'purchase', paymentStatus: 'paid' }],
   ['목수 박반장한테 선금 50만원 보냈어 담주에 일할거', { entryType: 'prepaid_out', vendorName: '박반장' }],
   ['현수 오늘 일당 17만원 계좌로 보내줬어', { entryType: 'purchase', vendorName: '현수' }],
