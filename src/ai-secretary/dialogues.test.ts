@@ -166,6 +166,28 @@ test('each payment that is noted answers for one line of the bank’s list, also
   expect([state.events.length - before, lastText().includes('이미 있는 돈')]).toEqual([1, true]);
 });
 
+test('what was noted before the day of a card’s message is other money of the same sum', async () => {
+  const lunch = aDocument('purchase', 45_000, {
+    party: '미지정 매입처',
+    date: today(),
+    payStatus: 'paid',
+    paid: 45_000,
+  });
+  applyRows([lunch]);
+  for (const [days, isNoted] of [
+    [0, true],
+    [2, false],
+  ] as const) {
+    const day = addDays(today(), days);
+    vi.setSystemTime(new Date(`${day}T13:00:00+09:00`));
+    const [, month, date] = day.split('-');
+    await handleUserCommand(
+      `[Web발신]\n신한카드승인 정*표(1234) 45,000원 일시불 ${month}/${date} 12:33 본가설렁탕`,
+    );
+    expect(lastText().includes('이미 있는 돈'), day).toBe(isNoted);
+  }
+});
+
 test.each([
   [`${PARTY}에 판 입간판 2개 반품 6만원 등록해줘`, 'sales'],
   ['세광LED에 안정기 3개 반품 6만원', 'purchase'],

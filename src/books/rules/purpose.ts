@@ -3,7 +3,7 @@
  * facts, and show the answer or its choices. The table is in `purpose.test.ts`.
  */
 
-import { daysBetween } from '../../core/values/dates';
+import { daysBetween, formatDateYMD } from '../../core/values/dates';
 import { isPaidForWork } from '../documents/carry-over';
 import { isNoParty, resolveParty } from '../party/vendors';
 import { hasOffer } from '../titles/contracts';
@@ -55,6 +55,10 @@ const ledgerOf = ({ party, isSales }: MoneyFact): Ledger =>
 const isOfAnybody = ({ party, isPaper }: MoneyFact) =>
   isPaper === true && !isInBooks(resolveParty(party).name);
 
+/** Lunch costs the same on many days: what was written down before that day is another one. */
+const isWrittenSince = ({ rawEvent: { updated_at } }: EnrichedStatement, date: string) =>
+  !updated_at || formatDateYMD(updated_at) >= date;
+
 /** Whether all of its money was seen on a bank's list already, on other days. */
 function isProvenElsewhere({ rawEvent }: EnrichedStatement, date: string, payments: number): boolean {
   const { provenDays = [] } = getLedgerData(rawEvent);
@@ -65,7 +69,9 @@ function isProvenElsewhere({ rawEvent }: EnrichedStatement, date: string, paymen
 function notedPayment(fact: MoneyFact, answered: ReadonlySet<string>): Purpose | undefined {
   const sum = fact.names === 'refund' ? -fact.sum : fact.sum;
   const daysFrom = ({ date }: { date: string }) => Math.abs(daysBetween(date.slice(0, 10), fact.date));
-  const rows = isOfAnybody(fact) ? [...getPartyLedgers(fact.isSales).values()].flat() : ledgerOf(fact);
+  const rows = isOfAnybody(fact)
+    ? [...getPartyLedgers(fact.isSales).values()].flat().filter((row) => isWrittenSince(row, fact.date))
+    : ledgerOf(fact);
   const [closest] = rows
     .flatMap((row) => {
       const payments = paymentsOf(row);
