@@ -10,6 +10,7 @@ import type { VoucherDirection } from '../src/books/documents/directions';
 import { sumOf } from '../src/books/rules/amounts';
 import { isPayable } from '../src/books/rules/ledger/details';
 import { claimOn, getPartyLedger } from '../src/books/rules/ledger/ledgers';
+import { noteOnRepeatedBill } from '../src/books/rules/repeats';
 import { bookDocument, deleteWithSettlement } from '../src/books/rules/settlement/booking';
 import { boughtForClient } from '../src/books/site-costs';
 import { openMoney, takeMoney } from '../src/calendar/automatics/open-money';
@@ -183,6 +184,21 @@ test('a promise that came true is settled, until its payment is taken back', asy
   const payment = state.events.find((event) => event.paid_amount === SUM)!;
   applyRows(deleteWithSettlement([payment.id]));
   expect(getOverdueIncompleteEvents()).toHaveLength(1);
+});
+
+test('a payment of the firm’s own that was noted ahead is settled by it, or named beside it', () => {
+  open(true);
+  const day = '2026-12-10';
+  const noted = { client_name: '', start_date: day, end_date: day };
+  applyRows([{ ...anEvent({ ...noted, title: '급여 60만원' }), created_at: `${day}T09:00:00+09:00` }]);
+  expect(getOverdueIncompleteEvents()).toHaveLength(1);
+  const cost = { ...noted, payment_status: 'expense' as const, expense_amount: 600_000 };
+  const paid = (title: string) => anEvent({ ...cost, title, paid_amount: 600_000, paid_at: day });
+  applyRows([paid('급여 60만원 이체'), anEvent({ ...cost, title: '카드값 60만원' })]);
+  expect(getUnbookedEvents()).toEqual([]);
+  expect(noteOnRepeatedBill(paid('카드값 60만원 나감'))).toContain(
+    '[카드값 60만원] 600,000원이 줄 돈으로 이미',
+  );
 });
 
 test('tiles that go back lower the cost of the site for which they were bought', async () => {

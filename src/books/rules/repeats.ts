@@ -7,7 +7,7 @@ import { formatWon } from '../../core/values/money';
 import { inBrackets } from '../../core/values/text';
 import { isAct } from '../../korean/trade-words';
 import { UNNAMED_GOODS } from '../documents/item-rows';
-import { isNoParty, resolveParty } from '../party/vendors';
+import { isNoParty, NO_SUPPLIER, resolveParty } from '../party/vendors';
 import { methodOfPayment } from '../titles/payment-method';
 import { sumOf, toWon } from './amounts';
 import { isNextPart } from './claims/instalments';
@@ -207,11 +207,24 @@ function openBillLike({ id, title, client_name, amount }: CalendarEvent): Enrich
   );
 }
 
+/** "1/8 카드값 180만원" was noted ahead as still to be paid, and now it is typed as paid. */
+function ownBillLike({ id, title, client_name, start_date, paid_amount }: CalendarEvent) {
+  if (!isNoParty(client_name ?? '') || !toWon(paid_amount)) return undefined;
+  return getPartyLedger(NO_SUPPLIER, false).find(
+    (row) =>
+      row.id !== id &&
+      row.unpaidAmount === toWon(paid_amount) &&
+      isOfThatWeek(row.date, start_date) &&
+      isSameWork(row.title, title, ''),
+  );
+}
+
 /** Names that bill, after the word of success. Repeat orders are ordinary, so nothing is asked. */
 export function noteOnOpenBill(event: CalendarEvent): string {
-  const bill = ledgerSideOf(event) === 'sales' && hasFinancePermission() ? openBillLike(event) : undefined;
+  const side = hasFinancePermission() && ledgerSideOf(event);
+  const bill = side === 'sales' ? openBillLike(event) : side ? ownBillLike(event) : undefined;
   return bill
-    ? ` ${shortDay(bill.date)} ${inBrackets(bill.title)} ${formatWon(bill.totalAmount)}이 미수로 이미 있습니다. 같은 일이면 하나를 지워 주세요.`
+    ? ` ${shortDay(bill.date)} ${inBrackets(bill.title)} ${formatWon(bill.totalAmount)}이 ${side === 'sales' ? '미수로' : '줄 돈으로'} 이미 있습니다. 같은 일이면 하나를 지워 주세요.`
     : '';
 }
 
@@ -237,11 +250,11 @@ function noteOnCardBill({ id, title, start_date: date }: CalendarEvent): string 
 /** What follows the word of success, when the same new job has been entered before. */
 export function noteOnRepeatedBill(event: CalendarEvent): string {
   const { client_name, start_date: date } = event;
+  const openBill = noteOnOpenBill(event);
+  if (openBill) return openBill;
   const cardBill = ledgerSideOf(event) === 'purchase' && hasFinancePermission() && noteOnCardBill(event);
   if (cardBill) return cardBill;
   const party = client_name ?? '';
-  const openBill = noteOnOpenBill(event);
-  if (openBill) return openBill;
   if (repeatsOf(event, true).length) return noteOnSameSum(date, date);
   if (!party) return '';
   const day =
