@@ -1,5 +1,6 @@
 /** What banks and card companies write to the phone, as its owner would tell it: "12/28 박정민 20,000,000원 입금". */
 import { BANK, CARD_COMPANY } from './codes';
+import { isBill } from './own-costs';
 import { collapseSpaces } from './text';
 
 /** "BC카드정산 482,300원 입금": what customers have paid by card, some days later. But 신한카드로 was how one of them paid. */
@@ -55,7 +56,8 @@ export interface BankMove {
 
 function moveOf(day: string, name: string, sum: number, by: 'card' | 'out' | 'in'): BankMove {
   const won = `${sum.toLocaleString('ko')}원`;
-  const out = name ? `${name}에 ${won} 이체했어` : `${won} 출금`;
+  // 급여, 국민건강보험: what it was for.
+  const out = name ? `${name}${isBill(name) ? '' : '에'} ${won} 이체했어` : `${won} 출금`;
   const told = { card: `${name}에서 ${won} 카드로 샀어`, out, in: `${name} ${won} 입금` }[by];
   return { told: collapseSpaces(`${day} ${told}`), day, name, sum, hasCome: by === 'in' };
 }

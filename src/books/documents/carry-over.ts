@@ -1,6 +1,7 @@
 /** A balance that a firm brings along from its earlier books: owed, but no sale of this year and long since invoiced. */
 
 import type { VatMode } from '../../core/types';
+import { CARD_COMPANY } from '../../korean/codes';
 import { readLength } from '../../korean/days';
 import { HIRED_PERSON, isAct, isTrade, isWorker, isWorkWord } from '../../korean/trade-words';
 import { isWordFor, wordsFor } from '../../korean/vocabulary';
@@ -47,6 +48,8 @@ const UNTAXED = new RegExp(
     // 아크릴 30만원 부가세 별도 says how the price is meant.
     '부가(?:가치)?세(?=$|\\s*(?:납부|신고|예정|확정))',
     '(?<![가-힣])(?:대출\\s?)?이자(?![가-힣])|카드\\s(?:값|대금)',
+    // As a bank's list calls who was paid
+    `^${CARD_COMPANY}카드$`,
   ].join('|'),
 );
 /** Taxes, insurance, fines, interest and gifts of money hold no VAT that could be claimed back. */
@@ -61,7 +64,8 @@ export const isPenalty = (name: string) => /위약금|해약금|손해\s?배상/
  */
 export function usualVatMode(party: string, isSales: boolean, names: readonly string[]): VatMode {
   const areAll = (is: (name: string) => boolean) => names.length > 0 && names.every(is);
-  if (areCarriedOver(names) || areAll(isPenalty) || (!isSales && areAll(isUntaxedCost))) return 'none';
+  const isUntaxed = !isSales && (areAll(isUntaxedCost) || isUntaxedCost(party));
+  if (areCarriedOver(names) || areAll(isPenalty) || isUntaxed) return 'none';
   const { vatCalc, bizNumber } = getPartyMasterConfig(party, isSales ? 'sales' : 'purchase');
   // Workers send no invoice. An agency that hires them out has a business number.
   return !isSales && !bizNumber && areAll((name) => isPaidForWork(party, name)) ? 'none' : vatCalc;

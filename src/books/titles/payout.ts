@@ -253,8 +253,12 @@ export const isByClient = (text: string) => IS_BY_CLIENT.test(text);
 const hasCome = (text: string, { verb, isNegated, start, end }: VerbSpan) =>
   verb === 'receive' && !isNegated && !/^입금(?!\s?(?:됨|됐|되었|확인))/.test(text.slice(start, end));
 
+/** 팔았어; but a supplier's goods come by 납품, too. */
+const hasSold = (text: string, { verb, isNegated, start }: VerbSpan) =>
+  verb === 'sell' && !isNegated && text.startsWith('팔', start);
+
 const tellsOfIncome = (text: string) =>
-  isByClient(text) || findVerbs(text).some((verb) => hasCome(text, verb));
+  isByClient(text) || findVerbs(text).some((verb) => hasCome(text, verb) || hasSold(text, verb));
 
 /** What is open with a supplier already, or was asked for by him: 외상값, 미수금 30만원 입금 부탁드립니다 */
 const OF_DEBT = new RegExp(`${wordsFor('owed', 'rest')}|외상대금|밀린|나머지|남[은음았아]|부탁|바랍`);

@@ -241,7 +241,8 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: MoneyK
   const named = isSettled && goods.unread.length ? '' : goods.name;
   const itemName =
     isEarlierDebt && !isSettled ? BROUGHT_ALONG : isTax(facts) ? '부가세' : asWork(` ${named}`).trim();
-  const isWithoutVat = isWages(text) || isPaidForWork(vendorName, itemName) || isUntaxedCost(itemName);
+  const isWithoutVat =
+    isWages(text) || isPaidForWork(vendorName, itemName) || [vendorName, itemName].some(isUntaxedCost);
   // 급여 248만원 세후: what is left of his own taxes.
   const namesVat = vat.length > 0 && !(isWages(text) && /세[전후]/.test(text));
   const { date, isPlain: isPlainDay } = goods.hasDay ? { date: today, isPlain: false } : dayOf(days, today);
