@@ -77,7 +77,7 @@ export function daysOfWork(title: string): number {
 const PART_OF_NAME = /^24시|의$/;
 
 const IS_PAYMENT = new RegExp(
-  String.raw`(?:${wordsFor('transfer')}|[천백만원]\s.*${wordsFor('rest')}(?:\s?\d\S*)?)\s*$`,
+  String.raw`(?:${wordsFor('transfer')}|(?:[천백만원]\s.*${wordsFor('rest')}|(?:받|입금).*나머지[는도]?)(?:\s?\d\S*)?)\s*$`,
 );
 const NAMES_DEADLINE = /(?:납기일?|기한|마감일?|만기일?)[은:]?\s*$/;
 const isPaid = (title: string) => findVerbs(title).some((verb) => isOfMoney(verb) && verb.mood === 'done');
