@@ -62,7 +62,8 @@ function LeavingLink({ title, open, children = title }: LinkProps) {
 /** "[시공/설치] 전면간판" of "[시공/설치] 하늘카페 전면간판": the client has a column of its own. */
 function jobOf(event: CalendarEvent): string {
   // 김영희님 and 하늘카페2호점 are whole words.
-  const job = ` ${event.title} `.replace(` ${clientOf(event)} `, ' ').trim();
+  const name = ` ${clientOf(event)} `;
+  const job = ` ${event.title} `.replace(`${name}· `, ' ').replace(name, ' ').trim();
   return /[^\s\]]$/.test(job) ? job : event.title;
 }
 

@@ -57,10 +57,7 @@ import {
 } from './refusals';
 
 /** Short, since a name or a sum alone completes the order. */
-export const askFor = (party: string, hasSum = false) =>
-  !party && hasSum
-    ? '📒 어느 거래처인가요? 이름만 말씀하셔도 됩니다.'
-    : `💵 ${party && `[${party}] `}얼마인가요? 금액만 말씀하셔도 됩니다.`;
+export const askFor = (party: string) => `💵 ${party && `[${party}] `}얼마인가요? 금액만 말씀하셔도 됩니다.`;
 export const ASKS_WHERE_SPENT =
   '💸 쓴 돈으로 적어 드릴게요. 어디에 쓰셨나요? 가게나 받는 분의 이름만 말씀하셔도 됩니다.';
 const missing = (what: 'party' | 'amount', vendorName: string, question: string) =>
@@ -85,7 +82,9 @@ function askParty({ text, facts }: Reading): ParsedIntent {
   return intent(
     'create_ledger_entry',
     { ledgerEntry, missing: 'party', whose },
-    question || askFor('', true),
+    // Of a bank's list, each line is asked for by itself.
+    question ||
+      `📒 ${facts.amounts.map(({ value }) => formatWon(value)).join(', ')}, 어느 거래처인가요? 이름만 말씀하셔도 됩니다.`,
   );
 }
 
