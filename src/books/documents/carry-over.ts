@@ -49,7 +49,7 @@ const UNTAXED = new RegExp(
     '부가(?:가치)?세(?=$|\\s*(?:납부|신고|예정|확정))',
     '(?<![가-힣])(?:대출\\s?)?이자(?![가-힣])|카드\\s(?:값|대금)',
     // As a bank's list calls who was paid
-    `^${CARD_COMPANY}카드$`,
+    String.raw`^${CARD_COMPANY}카드(?:\s(?:결제[일액대]|이용|청구|출금)\S*)?$`,
   ].join('|'),
 );
 /** Taxes, insurance, fines, interest and gifts of money hold no VAT that could be claimed back. */
