@@ -215,9 +215,9 @@ afterAll(async () => {
   await cloud.stop();
 });
 
-test('a firm that is given another name hears that it keeps its first', async () => {
+test('the firm gets another name from its administrator', async () => {
   await join(pageOf(office), { code: 'hanbit', name: '한빛광고' });
-  await says(pageOf(office), "'한빛' 그대로입니다");
+  await says(pageOf(office), "'한빛광고' (코드: hanbit) 회사 캘린더에 연결되었습니다!");
 });
 
 test('what three devices change while the line is cut holds on all of them, through a power cut too', async () => {
@@ -278,7 +278,7 @@ test('a PC that changes the firm during a slow reload mixes nothing, and a backu
     JSON.stringify((globalThis as unknown as Desk).buildFullBackupSnapshotPayload()),
   );
   await join(bench, { code: 'hanbit' });
-  await says(bench, "'한빛' (코드: hanbit) 회사 캘린더에 연결되었습니다!");
+  await says(bench, "'한빛광고' (코드: hanbit) 회사 캘린더에 연결되었습니다!");
   await expectSameEverywhere();
 
   await desk.click('[data-sb-menu=audit]');

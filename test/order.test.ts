@@ -34,10 +34,10 @@ beforeAll(async () => {
   await run(office, 'batchUpsertToCloud', 'cal_clients', [ofFirm(client)]);
   await run(office, 'batchUpsertToCloud', 'cal_events', [ofFirm(visit)]);
   await run(office, 'batchUpsertToCloud', 'cal_memos', [ofFirm({ ...profile, created_at, updated_at })]);
-}, SLOW.timeout);
+});
 afterAll(() => firm?.stop());
 
-test('a sign is measured on a photo of the site and becomes a quote', SLOW, async () => {
+test('a sign is measured on a photo of the site and becomes a quote', async () => {
   const picture = await phone.evaluate(async (source) => {
     const image = new Image();
     image.src = source;
@@ -75,7 +75,7 @@ test('a sign is measured on a photo of the site and becomes a quote', SLOW, asyn
   await says(phone, '견적서가 [저장된 견적 보관함]에 저장되었습니다');
 });
 
-test('the office makes the quote a job, and a supplier’s statement its cost', SLOW, async () => {
+test('the office makes the quote a job, and a supplier’s statement its cost', async () => {
   await run(office, 'openQuoteStatementManagerModal');
   await office.locator('#qsm-vault-list').getByText('달력반영').click();
   await expect.poll(() => jobOn(workshop)).toMatchObject({ client_name: '하늘카페' });
@@ -100,33 +100,29 @@ test('a sentence to the assistant is its payment', async () => {
   await expect.poll(() => jobOn(office)).toMatchObject({ payment_status: 'partial', paid_amount: 1_000_000 });
 });
 
-test(
-  'the month’s mail and tax workbook have these figures, and not what the firm has paid',
-  SLOW,
-  async () => {
-    await firm.saveMailAccount(firm.pcs[0]);
-    await run(office, 'openPurchaseStatementManagerModal', '', 'sales');
-    await run(office, 'openPsmBatchEmailModal');
-    await office.click('text=✉️ 이메일OK만');
-    await office.click('#pbe-send-btn');
-    await office.click('#app-confirm-ok');
-    await office.waitForSelector('#pbe-progress:has-text("일괄 발송 완료")', SLOW);
-    const mail = firm.mailServer.received.find(({ recipients }) => recipients.includes('cafe@shop.kr'))!.mail;
-    const text = readPdf(mail.attachments[0]!.content)
-      .map((page) => page.text)
-      .join('');
-    expect(text).toMatch(/최종 미수\(청구\) 잔액₩ 1,640,000당기 발생 합계 \(VAT 포함\)₩ 2,640,000/);
-    expect(text).toContain('4,000×900mm');
-    expect(text).not.toMatch(/매입|427,900/);
-    await run(office, 'closeModal', 'psm-batch-email-modal');
+test('the month’s mail and tax workbook have these figures, and not what the firm has paid', async () => {
+  await firm.saveMailAccount(firm.pcs[0]);
+  await run(office, 'openPurchaseStatementManagerModal', '', 'sales');
+  await run(office, 'openPsmBatchEmailModal');
+  await office.click('text=✉️ 이메일OK만');
+  await office.click('#pbe-send-btn');
+  await office.click('#app-confirm-ok');
+  await office.waitForSelector('#pbe-progress:has-text("일괄 발송 완료")', SLOW);
+  const mail = firm.mailServer.received.find(({ recipients }) => recipients.includes('cafe@shop.kr'))!.mail;
+  const text = readPdf(mail.attachments[0]!.content)
+    .map((page) => page.text)
+    .join('');
+  expect(text).toMatch(/최종 미수\(청구\) 잔액₩ 1,640,000당기 발생 합계 \(VAT 포함\)₩ 2,640,000/);
+  expect(text).toContain('4,000×900mm');
+  expect(text).not.toMatch(/매입|427,900/);
+  await run(office, 'closeModal', 'psm-batch-email-modal');
 
-    await run(office, 'openPsmHometaxExcelModal');
-    await office.click('text=☑️ 전체선택');
-    await office.click('#htx-download-btn');
-    const [file] = await Promise.all([office.waitForEvent('download'), office.click('#app-confirm-ok')]);
-    await file.saveAs(`${firm.folder}/tax.xls`);
-    const sheet = read(fs.readFileSync(`${firm.folder}/tax.xls`)).Sheets['엑셀업로드양식']!;
-    const invoices = utils.sheet_to_json<Record<string, unknown>>(sheet, { header: 'A', range: 6 });
-    expect(invoices).toMatchObject([{ C: '2148730519', K: '1234567890', T: 2_400_000, U: 240_000 }]);
-  },
-);
+  await run(office, 'openPsmHometaxExcelModal');
+  await office.click('text=☑️ 전체선택');
+  await office.click('#htx-download-btn');
+  const [file] = await Promise.all([office.waitForEvent('download'), office.click('#app-confirm-ok')]);
+  await file.saveAs(`${firm.folder}/tax.xls`);
+  const sheet = read(fs.readFileSync(`${firm.folder}/tax.xls`)).Sheets['엑셀업로드양식']!;
+  const invoices = utils.sheet_to_json<Record<string, unknown>>(sheet, { header: 'A', range: 6 });
+  expect(invoices).toMatchObject([{ C: '2148730519', K: '1234567890', T: 2_400_000, U: 240_000 }]);
+});
