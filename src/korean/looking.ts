@@ -26,7 +26,7 @@ const PAST_WORD = new RegExp(`[^\\s${UNDERSTOOD}]*[${PAST}앗엇햇](?!으면)[^
 const IS_TOLD = new RegExp(`${PAST_WORD.source}$`);
 /** 20일 시공 확정됨, 25일 시공 있음, 월요일에 하기로 했어, 금요일까지 준다고 했어: told as done, and the day is still to come. */
 const ARRANGED = new RegExp(
-  String.raw`(?:잡[았혔힘음]|밀[렸림]|정[했해함]|예약|약속|주문|의뢰|확정|예정|일정|[있없]음|기로|(?<![${PAST}])다(?:고|(?=\s함))|야\s?[되돼된됨했함])\S*(?:\s[했함됐하]\S*)?$`,
+  String.raw`(?:잡[았혔힘음]|밀[렸림]|정[했해함]|예약|약속|주문|의뢰|확정|예정|일정|[있없]음|기로|(?<![${PAST}])다(?:고|(?=\s함))|야\s?[되돼된됨했함])\S*(?:\s[했함됐하]\S*)?$|(?<![${PAST}])다고(?:\s\S+){1,2}$`,
 );
 /** 25일 납품함: as notes are written, of what was done and of what is to be done. */
 const NOTED = /(?:옴|(?<![포명])함|나감)$/;

@@ -69,9 +69,13 @@ const LOWERS = new RegExp(
   `${wordsFor('discount')}|할인가|깎|빼|에서|인데|→|->|[원만천]에\\s?(?:해|하기|함|했|맞춰|드[리렸림])`,
   'i',
 );
+/** "9만원인데 7만원만 받았어" */
+const CAME_IN_PART = new RegExp(
+  `^(?!.*(?:깎|빼|${wordsFor('discount')})).*\\d.*\\d\\S*[원만천]만\\s(?:받[았음]|주[셨심]|[줬줌]|보[냈냄]|입금|들어[왔옴])`,
+);
 /** But "간판 120만원 선금 50만원 빼고 70만원 남음" still costs 120만원. */
 const isLowered = (text: string, [, second]: readonly Amount[]) =>
-  LOWERS.test(text) && second?.role !== 'deposit';
+  LOWERS.test(text) && second?.role !== 'deposit' && !CAME_IN_PART.test(text);
 /** "10% 할인", "5프로 네고" */
 const LESS_PERCENT = new RegExp(String.raw`(\d{1,2})\s?(?:%|프로|퍼센트)\s?${wordsFor('discount')}`, 'i');
 

@@ -367,6 +367,8 @@ test.each([
   ],
   ['다온학원 시트 교체 22만원 끝내고 왔어 돈은 아직', { entryType: 'sales', paymentStatus: 'unpaid' }],
   ['차 고쳤는데 45만원 나왔어 카드로 했어', { entryType: 'purchase', paymentStatus: 'paid' }],
+  ['다온분식 메뉴판 6개 9만원인데 7만원만 받았어', { entryType: 'sales', amount: 90_000 }],
+  ['대한아크릴 자재 34만원 어제 들어왔어', { entryType: 'purchase', vendorName: '대한아크릴' }],
   ['오늘 점심 애들이랑 국밥 4만2천원 카드로 긁음', { entryType: 'purchase', paymentStatus: 'paid' }],
   ['목수 박반장한테 선금 50만원 보냈어 담주에 일할거', { entryType: 'prepaid_out', vendorName: '박반장' }],
   ['현수 오늘 일당 17만원 계좌로 보내줬어', { entryType: 'purchase', vendorName: '현수' }],
@@ -388,6 +390,7 @@ test.each([
   ['하늘카페 오늘 준다던 20만원 12일에 준대', '2025-03-12'],
   // Just that is owed, so it is no second sale.
   ['하늘카페 간판 300만원 말일에 준다고 했어', '2025-03-31'],
+  ['하늘카페 20일까지 80만원 입금해준다고 문자왔어', '2025-03-20'],
   ['대한아크릴에 금요일까지 32만원 보내준다고 했어', '2025-03-07'],
 ])('a promise is remembered on its own day, and books nothing: "%s"', (text, date) => {
   expect(read(text)).toMatchObject({ action: 'create_event', params: { date, amount: 0 } });
