@@ -200,12 +200,15 @@ const ENDINGS: readonly [mood: Mood, pattern: string, isNegated?: boolean][] = [
   ['done', raw`${stemOf(toldStems)}${HONORIFIC}(?:(?:${FINAL_M}|음|네|네요)${END}|더(?!${FINAL_N})${REST})`],
   // 고쳐달래, 짜달라네: told of what somebody wants. 깎아달래서 | 300만원으로 했어 only says why.
   ['coming', raw`${FORM}\s?달(?:라|래)(?!서${END})${REST}`],
-  // 준다던 돈, 하기로 한 간판; 준다고 했는데 | 안 줬어
+  // 준다던 돈, 하기로 한 간판; 준다고 했는데 | 안 줬어, 준다더니 | 20만원만 줬네
   [
     'modifier',
     raw`${STEM}(?:${HONORIFIC}(?:${FINAL_N}|는)다(?:던|는|고\s?한)|기로\s?(?:한|했던))(?=\s|(?:거|꺼|것|건)(?:는|를|도|만)?${END})`,
   ],
-  ['modifier', raw`${STEM}(?:${HONORIFIC}(?:${FINAL_N}|는)다고|기로)\s?(?:했|하셨)(?:는데|지만|더니)${END}`],
+  [
+    'modifier',
+    raw`${STEM}(?:${HONORIFIC}(?:${FINAL_N}|는)다(?:고|(?=더니))|기로)(?:\s?(?:했|하셨)(?:는데|지만|더니)|더니)${END}`,
+  ],
   // 주기로 했어, 하려고
   ['coming', raw`${STEM}(?:기로|려고)${REST}(?:\s?(?:했|함|해)${REST})?`],
   // 등록해줘, 넣어줄 수 있어?, 처리해주시면 감사하겠습니다

@@ -259,7 +259,9 @@ export function pricePaidInPart(text: string): number[] {
   if (hasComeFirst(text, amounts)) return [];
   const isPart =
     !isLowered(text, amounts) &&
-    (isDepositFirst || NAMES_DEPOSIT.test(text) || hasNote(text, 'come', 'part'));
+    (isDepositFirst ||
+      [NAMES_DEPOSIT, CAME_IN_PART].some((part) => part.test(text)) ||
+      hasNote(text, 'come', 'part'));
   const [one, second] = amounts;
   const between = one && second ? text.slice(one.end, second.start) : undefined;
   // "시트지 28만원인데 10만원 선지급했음": what is paid out behind a price, and not for other goods, is a part of it.

@@ -114,6 +114,8 @@ export function moneyTold(reading: Reading, vendorName: string, goods: string): 
   const isByParty = role === 'payer';
   const hasCome = has('came') || (did('receive') && ARRIVES.test(text));
   const isMoved = hasCome || did('receive', 'pay') || PUT_IN.test(text);
+  // 고려철강 각관 56만원 외상으로 들어왔어: goods have come, and no money.
+  if (hasCome && /외상으로/.test(text)) return told('word', 'spent');
   // A customer who buys has ordered it from the firm: 하늘카페에서 현수막을 주문했어.
   if (has('purchase') || did('buy'))
     return isByParty && !isSeller && !isNew ? told('open', 'spent', 'billed') : told('word', 'spent');

@@ -9,7 +9,7 @@ import { dayOfBill, dueDayIn } from '../../../books/titles/appointment';
 import { withDiscount } from '../../../books/titles/discount';
 import { type MoneyOption, readMoney as readTitle } from '../../../books/titles/money';
 import { withoutSum } from '../../../books/titles/named-sums';
-import { isCostOwed, payoutIn } from '../../../books/titles/payout';
+import { isByClient, isCostOwed, mayBePaid, payoutIn } from '../../../books/titles/payout';
 import { namesGoods } from '../../../books/titles/priced-parts';
 import {
   clientOfTitle,
@@ -183,7 +183,10 @@ function beforeWhatIsToCome(reading: Reading, vendorName: string): ParsedIntent 
   if (isMoved) return openCard(done, options);
   // 메뉴판 4만원 다음주에 준대: nothing has come yet, also where just that is owed.
   const owed = options.filter(({ kind }) => !['received', 'paid', 'repaid'].includes(kind));
-  return openCard(done, owed, { paymentStatus: 'unpaid' });
+  // 고려철강 각관값 56만원 월말에 주기로 했어: who sells such goods gets the money.
+  const bought =
+    mayBePaid(done.party.name) && !isByClient(text) ? owed.filter(({ kind }) => kind === 'spent') : [];
+  return openCard(done, [...new Set([...bought, ...owed])], { paymentStatus: 'unpaid' });
 }
 const notYet = (reading: Reading, vendorName: string) =>
   beforeWhatIsToCome(reading, vendorName) ?? stillToCome(reading);

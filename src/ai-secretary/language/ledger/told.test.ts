@@ -368,6 +368,8 @@ test.each([
   ['다온학원 시트 교체 22만원 끝내고 왔어 돈은 아직', { entryType: 'sales', paymentStatus: 'unpaid' }],
   ['차 고쳤는데 45만원 나왔어 카드로 했어', { entryType: 'purchase', paymentStatus: 'paid' }],
   ['다온분식 메뉴판 6개 9만원인데 7만원만 받았어', { entryType: 'sales', amount: 90_000 }],
+  ['고려철강 각관 56만원 외상으로 들어왔어', { entryType: 'purchase', paymentStatus: 'unpaid' }],
+  ['고려철강 각관값 56만원 월말에 주기로 했어', { entryType: 'purchase', paymentStatus: 'unpaid' }],
   ['대한아크릴 자재 34만원 어제 들어왔어', { entryType: 'purchase', vendorName: '대한아크릴' }],
   ['오늘 점심 애들이랑 국밥 4만2천원 카드로 긁음', { entryType: 'purchase', paymentStatus: 'paid' }],
   ['목수 박반장한테 선금 50만원 보냈어 담주에 일할거', { entryType: 'prepaid_out', vendorName: '박반장' }],
