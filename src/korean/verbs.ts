@@ -230,6 +230,8 @@ const ENDINGS: readonly [mood: Mood, pattern: string, isNegated?: boolean][] = [
   ['coming', raw`${FORM}(?:\s?(?:줘|드려))?야\s?(?:되|돼|된|됨|될|하|해|한|함|지|겠)${REST}`],
   ['coming', raw`${STEM}(?:${WILL}\s?(?:예정|거|것|게|계획|께)|겠)${REST}`],
   ['coming', raw`${STEM}${HONORIFIC}(?:${FINAL_N}|는)(?:대|다)${REST}`],
+  // 잔금 정리해준대
+  ['coming', raw`(?<word>정리해|쏴)\s?주${HONORIFIC}(?:${FINAL_N}|는)(?:대|다)${REST}`],
   // 실측 취소래
   ['coming', raw`${NOUN}(?:이)?래(?:요)?${END}`],
   // 계약금 돌려달래

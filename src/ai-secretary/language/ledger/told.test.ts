@@ -393,6 +393,7 @@ test.each([
   // Just that is owed, so it is no second sale.
   ['하늘카페 간판 300만원 말일에 준다고 했어', '2025-03-31'],
   ['하늘카페 20일까지 80만원 입금해준다고 문자왔어', '2025-03-20'],
+  ['하늘카페 20일에 잔금 25만원 정리해준대', '2025-03-20'],
   ['대한아크릴에 금요일까지 32만원 보내준다고 했어', '2025-03-07'],
 ])('a promise is remembered on its own day, and books nothing: "%s"', (text, date) => {
   expect(read(text)).toMatchObject({ action: 'create_event', params: { date, amount: 0 } });
