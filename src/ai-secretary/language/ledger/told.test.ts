@@ -385,7 +385,8 @@ test.each([
   ],
   ['어제 준다던 하늘카페 300만원 오늘 들어왔어', { entryType: 'collection', date: today }],
 ])('the clause of the money says whose it is, when it moved and what for: "%s"', (text, entry) => {
-  expect(cardsOf(text)[0]).toMatchObject(entry);
+  const isVendor = (party: string) => party === '대한아크릴';
+  expect(cardsOf(text, { isVendor })[0]).toMatchObject(entry);
 });
 
 test.each([
