@@ -904,10 +904,15 @@ test('a viewer teaches no prices, and sees whatever else they have saved', async
   expect(textOf(last())).toMatch(/취소했습니다.*showMemories/);
 });
 
-test('without a model, what is to be remembered may stand before the order', async () => {
+test.each([
+  [`${PARTY} 앞으로 선불만 받기`, ' 기억해줘'],
+  ['현관 비밀번호는 1234*', ' 이라고 기억해줘'],
+  ['담당은 박반장', '이라고 기억해줘'],
+  ['계산서는 말일에 끊는다', '고 기억해'],
+])('without a model, what is to be remembered may stand before the order: %s%s', async (fact, order) => {
   models.script('gemini', { status: 500 });
-  await handleUserCommand(`${PARTY} 앞으로 선불만 받기 기억해줘`);
-  expect(aiSecretaryMemory.getAll()).toMatchObject([{ fact: `${PARTY} 앞으로 선불만 받기` }]);
+  await handleUserCommand(fact + order);
+  expect(aiSecretaryMemory.getAll()).toMatchObject([{ fact }]);
 });
 
 test('without a model, an order that lacks something is asked about', async () => {

@@ -20,6 +20,8 @@ const NOUNS: readonly (readonly [RegExp, string])[] = [
     '',
   ],
   [new RegExp(`(?<=수리|보수|교체|설치|시공|철거|청소|제작|작업|점검|AS)\\s?(?:했|해${DONE}`, 'g'), ''],
+  // How the price came about: 공사 3300만원 계약했고
+  [/(?<=\S)\s+계약(?:했|하고|함|됐|됨)[가-힣]*/g, ''],
 ];
 export const asWork = (title: string) =>
   NOUNS.reduce((named, [told, noun]) => named.replace(told, noun), title);

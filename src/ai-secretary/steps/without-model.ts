@@ -9,7 +9,8 @@ import { isAboutPrices } from '../memory/memory';
 import { carryOut, showsOpenCard } from './carry-out';
 
 const REMEMBER_FIRST = /^(?:기억해줘|기억해|외워줘|외워|학습해줘|학습해|메모리\s*저장)[\s:：]+(.+)$/s;
-const REMEMBER_LAST = /^(.+?)(?:라고|으로|로)\s+(?:기억해줘|기억해|외워줘|외워|저장해줘|저장해)[.!?]*$/s;
+const REMEMBER_LAST =
+  /^(.+?)(?:\s?이라고|라고|(?<=다)고|으로|로)\s+(?:기억해줘|기억해|외워줘|외워|저장해줘|저장해)[.!?]*$/s;
 /** "하늘카페는 선불만 받기 기억해줘"; but "하늘카페 기억해" says nothing of it. */
 const REMEMBER_THAT = /^(\S+\s.+?)\s+(?:꼭\s+)?(?:기억해|외워)\s?(?:줘|둬|놔|주세요)?[.!~]*$/s;
 

@@ -27,6 +27,7 @@ import {
   isProductOrSpecWord,
   isStock,
   isSupply,
+  isSupplyShop,
   PERSON,
   SHOP_OF_GOODS,
   saysHow,
@@ -157,7 +158,8 @@ function goesOn(name: readonly string[], typed: string, next = ''): boolean {
   if (isFirm(last) || BRANCH_SUFFIX_REGEX.test(last) || PERSON.test(last) || personAt(last)) return false;
   // "별난만두 인테리어 시공": 인테리어 is a firm's trade only where its own goods follow.
   if (word === '인테리어') return isProductOrSpecWord(next) && !isAct(next);
-  if (isShop(word)) return true;
+  // 대한타일 한남카페: who sells the tiles, and where they are laid.
+  if (isShop(word)) return !(isSupplyShop(last) && isNamedShop(word));
   // 풍암 족발야시장, 금당 낚시
   return isPlaceOrPart && isUnknownWord(word) && isProductOrSpecWord(next);
 }

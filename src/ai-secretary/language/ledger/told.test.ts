@@ -16,6 +16,9 @@ test.each([
   ['대한아크릴 자재비 40만원 입금', { entryType: 'payment' }],
   ['대한아크릴 타일 85만원 들어옴', { entryType: 'purchase', itemName: '타일' }],
   ['대한아크릴 25만원어치 주문', { entryType: 'purchase' }],
+  // Neither the supplier nor the site is known yet.
+  ['종로타일 한남카페 타일 220만원 외상', { vendorName: '종로타일', itemName: '한남카페 타일' }],
+  ['하늘카페 바닥공사 330만원 계약했고 계약금 99만원 받았어', { itemName: '바닥공사' }],
   ['대한목재에 합판값 87만원 보냈어', { vendorName: '대한목재', itemName: '합판값' }],
   ['용달비 4만원', { entryType: 'purchase', vendorName: '미지정 매입처', paymentStatus: 'paid' }],
   ['종로타일에 50만원 입금', { entryType: 'purchase', vendorName: '종로타일', paymentStatus: 'paid' }],
