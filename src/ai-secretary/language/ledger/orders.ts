@@ -129,14 +129,15 @@ function openCard(
   return options[0] && intent('create_ledger_entry', { ledgerEntry, options });
 }
 
-/** 대한아크릴 50만원 월요일에 보내야 돼, 하늘카페 아직 30만원 안 줬어: that much is open in the books. With goods it has to be just that sum. */
+/** 대한아크릴 50만원 월요일에 보내야 돼, 하늘카페 아직 30만원 안 줬어: that much is open in the books. A promise for goods has to be of just that sum. */
 function isOwedAlready({ text, facts, party }: Reading): boolean {
   const [sum] = facts.amounts;
   if (!sum || !party.isCertain) return false;
   const hasGoods = goodsOf(text, facts).name !== '';
+  const isPromised = facts.verbs.some(({ mood }) => mood === 'coming');
   return [true, false].some((isSales) => {
     const claim = claimOn(party.name, isSales);
-    return hasGoods ? isOwed(claim, sum.value) : claim.total >= sum.value;
+    return hasGoods ? isPromised && isOwed(claim, sum.value) : claim.total >= sum.value;
   });
 }
 
