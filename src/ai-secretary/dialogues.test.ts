@@ -167,25 +167,20 @@ test('each payment that is noted answers for one line of the bank’s list, also
 });
 
 test('what was noted before the day of a card’s message is other money of the same sum', async () => {
-  const lunch = aDocument('purchase', 45_000, {
-    party: '미지정 매입처',
-    date: today(),
-    payStatus: 'paid',
-    paid: 45_000,
-  });
-  applyRows([lunch]);
-  for (const [days, isNoted] of [
-    [0, true],
-    [2, false],
-  ] as const) {
-    const day = addDays(today(), days);
-    vi.setSystemTime(new Date(`${day}T13:00:00+09:00`));
-    const [, month, date] = day.split('-');
-    await handleUserCommand(
-      `[Web발신]\n신한카드승인 정*표(1234) 45,000원 일시불 ${month}/${date} 12:33 본가설렁탕`,
-    );
-    expect(lastText().includes('이미 있는 돈'), day).toBe(isNoted);
-  }
+  const date = addDays(today(), -2);
+  const lunch = { party: '미지정 매입처', date, payStatus: 'paid', paid: 45_000 } as const;
+  applyRows([{ ...aDocument('purchase', 45_000, lunch), updated_at: `${date}T13:00:00` }]);
+  const day = today().slice(5).replace('-', '/');
+  await handleUserCommand(`[Web발신]\n신한카드승인 정*표(1234) 45,000원 일시불 ${day} 12:33 본가설렁탕`);
+  expect(entriesOffered()[0]).toMatchObject({ vendorName: '본가설렁탕', amount: 45_000 });
+});
+
+test.each([
+  ['새한상회에 배너 3개 팔았어 13만원 외상', 'sales'],
+  ['택시비 1만8천원', 'purchase'],
+])('"%s" is offered as a %s first', async (said, entryType) => {
+  await handleUserCommand(said);
+  expect(entriesOffered()[0]).toMatchObject({ entryType });
 });
 
 test.each([

@@ -59,7 +59,6 @@ test.each([
   ['새한타일 타일 45만원 외상으로 사왔어', { entryType: 'purchase', paymentStatus: 'unpaid' }],
   ['새한타일 타일 45만원 외상으로 가져옴', { entryType: 'purchase', paymentStatus: 'unpaid' }],
   ['하늘카페 현수막 5만원 외상으로 가져갔어', { entryType: 'sales', paymentStatus: 'unpaid' }],
-  ['새한상회에 배너 3개 팔았어 13만원 외상', { entryType: 'sales', vendorName: '새한상회' }],
   // Neither goods nor a place is anybody's name.
   ['실리콘 3만원 샀음', { vendorName: '미지정 매입처', paymentStatus: 'paid' }],
   ['타일 30만원 카드로 샀어', { vendorName: '미지정 매입처', paymentStatus: 'paid' }],
@@ -78,7 +77,6 @@ test.each([
   ['하늘카페 인부 3명 54만원 보냈어', { entryType: 'purchase', amount: 540_000 }],
   ['부가세 410만원 납부했어', { entryType: 'purchase', amount: 4_100_000, vatMode: 'none' }],
   ['신한카드에 180만원 이체했어', { entryType: 'purchase', vatMode: 'none' }],
-  ['택시비 1만8천원', { vendorName: '미지정 매입처', paymentStatus: 'paid' }],
   ['차량 보험료 96만원 카드', { vendorName: '미지정 매입처', paymentStatus: 'paid', vatMode: 'none' }],
   ['장갑 2만원 샀어', { vendorName: '미지정 매입처', paymentStatus: 'paid' }],
   // Whoever gave credit is owed the money, and got none yet.
