@@ -71,7 +71,7 @@ const LOWERS = new RegExp(
 );
 /** "9만원인데 7만원만 받았어" */
 const CAME_IN_PART = new RegExp(
-  `^(?!.*(?:깎|빼|${wordsFor('discount')})).*\\d.*\\d\\S*[원만천]만\\s(?:(?:먼저|우선|일단)\\s)?(?:받[았음]|주[셨심]|[줬줌]|보[냈냄]|입금|들어[왔옴])`,
+  `^(?!.*(?:깎|빼|${wordsFor('discount')})).*\\d.*\\d\\S*[원만천]만\\s(?:(?:먼저|우선|일단)\\s)?(?:${wordsFor('came', 'transfer')}|주[셨심]|[줬줌]|보[냈냄])`,
 );
 /** But "간판 120만원 선금 50만원 빼고 70만원 남음" still costs 120만원. */
 const isLowered = (text: string, [, second]: readonly Amount[]) =>
