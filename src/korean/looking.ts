@@ -6,7 +6,7 @@ import { ownVerbs } from './own-verbs';
 import type { Span } from './span';
 import { collapseSpaces, UNDERSTOOD, wordsLeft } from './text';
 import { findTimes } from './times';
-import { isProductWord } from './trade-words';
+import { FIRM_KIND, isProductWord } from './trade-words';
 import { findVerbs, isOfMoney, saysWhich } from './verbs';
 import { wordsFor } from './vocabulary';
 
@@ -16,13 +16,18 @@ import { wordsFor } from './vocabulary';
  */
 export type Looking = 'ahead' | 'back' | 'nearest' | 'month' | 'around';
 
+/** All syllables with that final: 0 is none, 20 ㅆ and 21 ㅇ. */
+const endingIn = (final: number) =>
+  Array.from({ length: 399 }, (_, i) => String.fromCharCode(0xac00 + i * 28 + final)).join('');
 /** Whatever ends in ㅆ tells of the past, but for 있 and 겠: 줬, 찍혔, 쐈. */
-export const PAST = Array.from({ length: 399 }, (_, i) => String.fromCharCode(0xac00 + i * 28 + 20))
-  .join('')
-  .replace(/[있겠]/g, '');
+export const PAST = endingIn(20).replace(/[있겠]/g, '');
 
-/** 달았고, 끝냈어: a clause ends there, and the day of the next one has a verb of its own. */
-const PAST_WORD = new RegExp(`[^\\s${UNDERSTOOD}]*[${PAST}앗엇햇](?!으면)[^\\s${UNDERSTOOD}]*`);
+/**
+ * 달았고, 끝냈어: a clause ends there, and the day of the next one has a verb of its own. 햇살요양원 has no past, nor has 왔다식당.
+ */
+const PAST_WORD = new RegExp(
+  `(?![^\\s${UNDERSTOOD}]*${FIRM_KIND}(?![가-힣]))[^\\s${UNDERSTOOD}]*(?:[${PAST}]|[앗엇햇](?=[어음다네지고는나니냐습슴던데]|(?![가-힣])))(?!으면)[^\\s${UNDERSTOOD}]*`,
+);
 const IS_TOLD = new RegExp(`${PAST_WORD.source}$`);
 /** 20일 시공 확정됨, 25일 시공 있음, 월요일에 하기로 했어, 금요일까지 준다고 했어: told as done, and the day is still to come. */
 const ARRANGED = new RegExp(
@@ -30,8 +35,10 @@ const ARRANGED = new RegExp(
 );
 /** 25일 납품함: as notes are written, of what was done and of what is to be done. */
 const NOTED = /(?:옴|(?<![포명])함|나감)$/;
-/** Also as the books write it: 28일 간판 외상. */
-const DONE = new RegExp(`(?:[줌음됨킴]|매[출입]|${wordsFor('owed', 'credit', 'means')}(?:으?로)?)$`);
+/** Also as the books write it: 28일 간판 외상. 달음 is a verb, and neither 방음 nor 한마음. */
+const DONE = new RegExp(
+  `(?:[줌됨킴]|(?<![${endingIn(0)}${endingIn(21)}])음|매[출입]|${wordsFor('owed', 'credit', 'means')}(?:으?로)?)$`,
+);
 const IS_FINISHED = /(?:완료|끝|마감|마무리)$/;
 
 /** 금요일 매출 스티커 3장, 28일 입금 간판값, 18일 모듈 8만원 장부에: what an entry of the books is stands before the goods, or is said. */
@@ -122,6 +129,9 @@ export function lookingAt(text: string, day: Pick<Span, 'start' | 'end'>): Told 
   if (IS_TOLD.test(clause)) return { looking: 'back', isSure: true };
   // 금요일까지 시공 완료: a noun alone doesn't say that it is done by then.
   if (text.endsWith('까지', day.end)) return { looking: 'ahead', isSure: true };
+  // 2시 입금 확인 방문, 3시 한마음교회: without a sum, only a verb tells that somebody has been there.
+  const isVisit = findTimes(whole)[0] && last?.mood !== 'done' && !findAmounts(text)[0];
+  if (isVisit && !IS_FINISHED.test(clause)) return { looking: 'ahead' };
   if (NOTED.test(clause)) return { looking: 'nearest' };
   // 10일 송금: without a sum it is to be remembered.
   const isMoved = last && isOfMoney(last) && findAmounts(text)[0];
