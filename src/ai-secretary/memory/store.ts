@@ -3,7 +3,7 @@
  * merge must always end with the same facts: the later edit wins, and a deleted fact stays deleted.
  */
 
-import { now } from '../../core/values/dates';
+import { instant, now } from '../../core/values/dates';
 import { isRecord } from '../../core/values/json';
 import { plainText } from '../../core/values/text';
 
@@ -60,7 +60,7 @@ function readItem(value: unknown): AiMemoryItem | undefined {
 const compareText = (a: string, b: string) => (a < b ? -1 : a > b ? 1 : 0);
 /** Two facts of the same moment need an order too, or devices would drop different ones of 501. */
 export const newestFirst = (a: AiMemoryItem, b: AiMemoryItem) =>
-  compareText(b.updatedAt, a.updatedAt) || compareText(a.id, b.id);
+  instant(b.updatedAt) - instant(a.updatedAt) || compareText(a.id, b.id);
 
 /** Any stored or received value as a store in its right form. */
 export function normalizeStore(value: unknown): AiMemoryStore {
