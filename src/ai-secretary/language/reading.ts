@@ -1,5 +1,6 @@
 /** What a sentence is about, worked out once for all rules. */
 
+import { withOthersBill } from '../../books/titles/others-bill';
 import { lookingOfMessage, orderInMessage } from '../../korean/chat';
 import { type Looking, PAST } from '../../korean/looking';
 import { isSaidInWords, type PartyNames } from '../../korean/names/parties';
@@ -181,7 +182,7 @@ export function readSentence(said: string, surroundings: Surroundings): Reading 
     .replace(LOWERED_TO, '바꿔줘')
     .replace(IS_WANTED, (_, verb = '보내') => ` ${verb}줘`)
     .replace(IS_CONFIRMED, '입금확인됨');
-  const text = withSpaces(withSpacedDoors(plain), today, parties);
+  const text = withOthersBill(withSpaces(withSpacedDoors(plain), today, parties));
   const read = new Map<Looking | undefined, Facts>();
   const factsFor = (looking?: Looking): Facts => {
     const known = read.get(looking) ?? readFacts(text, { today, parties, looking });

@@ -380,6 +380,14 @@ test.each([
     '대성도장에서 청구서 왔어 하늘카페 현장꺼 180만원',
     { entryType: 'purchase', vendorName: '대성도장', paymentStatus: 'unpaid', memo: '하늘카페' },
   ],
+  ...[
+    '정우전기에서 하늘카페 현장 전기공사비 120만원 청구 들어왔어 아직 안 줬음',
+    '정우전기가 하늘카페 배선 해준거 120만원 달래',
+    '하늘카페 현장 정우전기 공사비 120만원 청구 들어옴 미지급',
+  ].map((text): [string, object] => [
+    text,
+    { entryType: 'purchase', vendorName: '정우전기', paymentStatus: 'unpaid', memo: '하늘카페' },
+  ]),
   [
     '2월 28일에 새한철물 볼트 산거 9만원 안적었네 카드로 했어',
     { vendorName: '새한철물', paymentStatus: 'paid', date: '2025-02-28' },
