@@ -464,6 +464,9 @@ const AFTER = new RegExp(
 );
 const SIDE = new RegExp(raw`^\s?(?:(?<before>전날|이브)|(?<after>다음\s?날|이튿날))`);
 
+/** 추석 휴무 24~26일, 설 전에 줘야 돼 5일로: beside a day, a holiday says what it is about. 설 연휴 3일 is how long. */
+const IS_OCCASION = /^(?:\s?전에?)?(?=\s(?![~-])|$)/;
+
 const BEHIND_WORK = new RegExp(`${wordsFor('act', 'appointment')}\\s$`);
 const IN_ROLE = new RegExp(`^${ROLE}(?![가-힣])`);
 /** What each day's own verb says of it. That of one day isn't to be found in another. */
@@ -495,7 +498,7 @@ function findSingle(text: string, { today, looking }: Sense): DaySpan[] {
       );
     },
   );
-  return found.flatMap(({ isHoliday, ...span }) => {
+  const days = found.flatMap(({ isHoliday, ...span }) => {
     const side = SIDE.exec(text.slice(span.end));
     const shift = side ? (side.groups!['before'] ? -1 : 1) : 0;
     const until = span.end + (side?.[0].length ?? 0);
@@ -505,8 +508,14 @@ function findSingle(text: string, { today, looking }: Sense): DaySpan[] {
     const after = AFTER.exec(text.slice(end));
     if (!after || (isHoliday && !side && !after[0] && namesGoods(text.slice(end)))) return [];
     const days = shift ? one(addDays(shift < 0 ? span.from : span.to, shift)) : undefined;
-    return [{ ...span, ...(days && { ...days, otherDay: undefined }), end: end + after[0].length }];
+    const day = { ...span, ...(days && { ...days, otherDay: undefined }), end: end + after[0].length };
+    const isOccasion = isHoliday && !side && IS_OCCASION.test(text.slice(end));
+    return [{ day, isOccasion }];
   });
+  const isDated = days.some(
+    ({ day, isOccasion }) => !isOccasion && !day.isRough && !/^\d일$/.test(text.slice(day.start, day.end)),
+  );
+  return days.filter(({ isOccasion }) => !(isOccasion && isDated)).map(({ day }) => day);
 }
 
 /** 내일 이틀간, 내일부터 이틀 */

@@ -50,6 +50,15 @@ test.each([
   expect([day?.from, day?.otherDay]).toEqual([from, otherDay]);
 });
 
+test.each([
+  ['추석 휴무 24~26일', '2026-09-24 2026-09-26'],
+  ['일당 추석 전에 줘야 돼 23일로 잡아줘', '2026-09-23 2026-09-23'],
+  ['추석 연휴 3일 휴무', '2026-09-24 2026-09-26'],
+])('a holiday beside a day says what it is about: "%s"', (text, days) => {
+  const [day] = findDays(text, { today: '2026-09-21' });
+  expect(`${day?.from} ${day?.to}`).toBe(days);
+});
+
 test('each day follows the verb of its own clause', () => {
   const days = findDays('월요일에 간판 달았고 금요일에 배너 시공', { today: SATURDAY });
   expect(days.map(({ from }) => from)).toEqual(['2026-12-28', '2027-01-08']);

@@ -22,11 +22,13 @@ const endingIn = (final: number) =>
 /** Whatever ends in ㅆ tells of the past, but for 있 and 겠: 줬, 찍혔, 쐈. */
 export const PAST = endingIn(20).replace(/[있겠]/g, '');
 
+/** Many type 받앗어 and 햇음, but 햇살 has no past. */
+export const IN_PAST = `(?:[${PAST}]|[앗엇햇](?=[어음다네지고는나니냐습슴던데]|(?![가-힣])))`;
 /**
- * 달았고, 끝냈어: a clause ends there, and the day of the next one has a verb of its own. 햇살요양원 has no past, nor has 왔다식당.
+ * 달았고, 끝냈어: a clause ends there, and the day of the next one has a verb of its own. 왔다식당 is a name.
  */
 const PAST_WORD = new RegExp(
-  `(?![^\\s${UNDERSTOOD}]*${FIRM_KIND}(?![가-힣]))[^\\s${UNDERSTOOD}]*(?:[${PAST}]|[앗엇햇](?=[어음다네지고는나니냐습슴던데]|(?![가-힣])))(?!으면)[^\\s${UNDERSTOOD}]*`,
+  `(?![^\\s${UNDERSTOOD}]*${FIRM_KIND}(?![가-힣]))[^\\s${UNDERSTOOD}]*${IN_PAST}(?!으면)[^\\s${UNDERSTOOD}]*`,
 );
 const IS_TOLD = new RegExp(`${PAST_WORD.source}$`);
 /** 20일 시공 확정됨, 25일 시공 있음, 월요일에 하기로 했어, 금요일까지 준다고 했어: told as done, and the day is still to come. */
@@ -141,8 +143,14 @@ export function lookingAt(text: string, day: Pick<Span, 'start' | 'end'>): Told 
 
 /** Of several days those of the matter itself: the 오늘 of "오늘 준다던 20만원 5일에 준대" only says which money is meant. */
 export function ownDays<Day extends Pick<Span, 'start' | 'end'>>(text: string, days: readonly Day[]) {
-  const own = days.filter(({ end }, at) => {
-    const clause = text.slice(end, days[at + 1]?.start).trim();
+  const clauseBehind = ({ end }: Day, at: number) => text.slice(end, days[at + 1]?.start).trim();
+  // 월말까지 줘야 돼 25일로 잡아줘
+  const ordered = days.filter(
+    (day, at) => text.endsWith('로', day.end) && findVerbs(clauseBehind(day, at))[0]?.mood === 'order',
+  );
+  if (ordered[0]) return ordered;
+  const own = days.filter((day, at) => {
+    const clause = clauseBehind(day, at);
     return findVerbs(clause)[0]?.mood !== 'modifier' && !saysWhich(clause.split(' ', 1)[0]!);
   });
   return own[0] ? own : days;

@@ -2,7 +2,7 @@
 import { addDays, daysBetween, spokenDay, today } from '../../core/values/dates';
 import { lookingOfMessage, orderInMessage } from '../../korean/chat';
 import { findCodes } from '../../korean/codes';
-import { type DaySpan, findDays } from '../../korean/days';
+import { type DaySpan, findDays, isHolidayName } from '../../korean/days';
 import { ownDays } from '../../korean/looking';
 import { SUM } from '../../korean/money/numerals';
 import { findParties } from '../../korean/names/parties';
@@ -140,7 +140,9 @@ export function appointmentIn(
     (day) => isAppointment(title, day) && !isLength(title, day) && !isPayday(title, day),
   );
   const rest = wordsLeft(title, [...times, ...days, ...findCodes(title)]);
-  const isAtEdge = ({ start, end }: Span) => !rest.slice(0, start).trim() || !rest.slice(end).trim();
+  // 신정 1월 1일 휴무
+  const isBegin = (before: string) => !before || isHolidayName(before);
+  const isAtEdge = ({ start, end }: Span) => isBegin(rest.slice(0, start).trim()) || !rest.slice(end).trim();
   // "정우건설 25일 공사완료 현수막", but 수요일 예배 and 20일 행사 name the banner
   const isBehindClient = ({ start, end }: Span) =>
     /^\d/.test(title.slice(start, end)) &&

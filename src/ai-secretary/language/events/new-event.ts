@@ -11,7 +11,7 @@ import { withToParticle } from '../../../core/values/hangul';
 import { formatWon, withVat } from '../../../core/values/money';
 import { orderInMessage, withoutTalk } from '../../../korean/chat';
 import type { DaySpan } from '../../../korean/days';
-import { PAST } from '../../../korean/looking';
+import { IN_PAST } from '../../../korean/looking';
 import { hasSum } from '../../../korean/money/amounts';
 import { isBill } from '../../../korean/own-costs';
 import type { Span } from '../../../korean/span';
@@ -149,7 +149,8 @@ export function readNewEvent(typed: Reading): ParsedIntent | undefined {
 export function reminderOf(reading: Reading): ParsedIntent {
   const facts = factsOfJob(reading);
   const { date, doubt } = dayOf(daysOfJob(reading.text, facts.days, reading.today), reading.today);
-  const title = collapseSpaces(wordsLeft(reading.text, facts.days));
+  const orders = facts.verbs.filter(({ verb, mood }) => verb === 'add' && mood === 'order');
+  const title = collapseSpaces(wordsLeft(reading.text, [...facts.days, ...orders]));
   const reply = '📅 아직 오가지 않은 돈이라 장부에는 적지 않고, 잊지 않으시도록 달력에만 적어 둡니다.';
   return intent(
     'create_event',
@@ -289,7 +290,7 @@ const NO_JOB: readonly Sense[] = [
 const JOB_VERBS: readonly VerbSpan['verb'][] = ['work', 'finish', 'sell', 'buy', 'add'];
 
 export const TELLS = new RegExp(
-  `(?<!(?:기로|야)\\s?)(?:[${PAST}앗엇햇]\\S*|[줌음됨남감옴네]|(?<![포명])함|[준한된]대|달래|더라(?:[고구]요?)?)[.!~]*$`,
+  `(?<!(?:기로|야)\\s?)(?:${IN_PAST}\\S*|[줌음됨남감옴네]|(?<![포명])함|[준한된]대|달래|더라(?:[고구]요?)?)[.!~]*$`,
 );
 
 /** What a model would find out: whether the words that name a job are to be put on the calendar. */
