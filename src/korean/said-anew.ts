@@ -3,6 +3,7 @@ import { readText } from './read';
 import type { Span } from './span';
 import { collapseSpaces, wordsLeft } from './text';
 import { findTimes } from './times';
+import { isProductOrSpecWord, isWorkWord } from './trade-words';
 
 const TAKES_BACK = /^[\s,.~!]*이?\s?(?:아니(?:[고라요다야네]|지)?|아뇨|아님|앗|참)[\s,.~!]*$/;
 
@@ -10,9 +11,16 @@ const TAKES_BACK = /^[\s,.~!]*이?\s?(?:아니(?:[고라요다야네]|지)?|아�
 export const RULES_OUT =
   /^(?:(?:은|는|에는|엔|이|가)?\s?(?:안\s?[되돼될]|어[려렵]|힘들|곤란|쉬[고는니어]|바[쁘빠]|못\s?[가와오하해])[가-힣]*|말고)[\s,.]*/;
 
+/** 내일은 신정이라, 월요일은 삼일절이니까: why it is another day. */
+const SAYS_WHY = /^([가-힣]+)(?:이라서?|이니까)(?![가-힣])[\s,.]*/;
+const saysWhy = (day: string, behind: string) => {
+  const [said, reason = ''] = (/[은는이]\s*$/.test(day) && SAYS_WHY.exec(behind)) || [];
+  return isProductOrSpecWord(reason) || isWorkWord(reason) ? undefined : said;
+};
+
 /** "시트 15만원 아니 12만원", "내일 3시 아니 4시 실측": who corrects himself means the later one of two sums, numbers, days or times. */
 export function withoutTakenBack(text: string, today: string): string {
-  if (!/아[니뇨]|앗|참|[안못]|어[려렵]|힘들|곤란|쉬|바[쁘빠]|말고/.test(text)) return text;
+  if (!/아[니뇨]|앗|참|[안못]|어[려렵]|힘들|곤란|쉬|바[쁘빠]|말고|이라|이니까/.test(text)) return text;
   const found: Span[] = [...readText(text), ...findDays(text, { today }), ...findTimes(text)];
   const wrong = found.flatMap((span) => {
     const next = found.find(
@@ -26,8 +34,12 @@ export function withoutTakenBack(text: string, today: string): string {
   });
   const ruledOut = found.flatMap((span) => {
     const isWhen = span.kind === 'day' || span.kind === 'time';
-    const [said] = (isWhen && RULES_OUT.exec(text.slice(span.end).trimStart())) || [];
-    const isOther = found.some(({ kind, start }) => kind === span.kind && start >= span.end);
+    const behind = text.slice(span.end).trimStart();
+    const why = isWhen ? saysWhy(text.slice(span.start, span.end), behind) : undefined;
+    const [said] = why ? [why] : (isWhen && RULES_OUT.exec(behind)) || [];
+    const isOther = found.some(
+      ({ kind, start, end }) => kind === span.kind && (start >= span.end || (why && end <= span.start)),
+    );
     return said && isOther ? { ...span, end: text.indexOf(said, span.end) + said.length } : [];
   });
   wrong.push(...ruledOut);
