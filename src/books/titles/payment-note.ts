@@ -117,10 +117,13 @@ type Said = Span<'said'> & { time: Time };
 function timeOf(words: string, start: number, end: number): Time {
   const [before, after] = [words.slice(0, start), words.slice(end)];
   const date = DATE_BEFORE.exec(before)?.[0] ?? DATE_AFTER.exec(after)?.[0] ?? '';
-  const [day] = IS_SURE_DATE.test(date) ? findDays(date, { today: today(), looking: 'back' }) : [];
+  // "담달 10일 결제": what stands before a date may say that it is still to come.
+  const said = DATE_BEFORE.test(before) ? before : date;
+  const day = date ? findDays(said, { today: today(), looking: 'back' }).at(-1) : undefined;
   // On the 31st, "월말 결제" is still agreed on: what has come, came 오늘.
   const isMonthEnd = day?.to === today() && /말/.test(date);
-  if (day) return day.to > today() || isMonthEnd ? 'later' : 'past';
+  if (day && (day.from > today() || isMonthEnd)) return 'later';
+  if (day && IS_SURE_DATE.test(date)) return 'past';
   return date || BEHIND_WORK.test(before) ? 'open' : 'past';
 }
 
