@@ -5,7 +5,7 @@ import { findAmounts } from '../../korean/money/amounts';
 import type { PartyNames } from '../../korean/names/parties';
 import { ownVerbs } from '../../korean/own-verbs';
 import type { Span } from '../../korean/span';
-import { collapseSpaces, withoutSpans } from '../../korean/text';
+import { collapseSpaces, withoutSpans, wordsLeft } from '../../korean/text';
 import { findTimes } from '../../korean/times';
 import { DAY_WORKER, isOfTrade, isSupplyShop, peopleNamedIn } from '../../korean/trade-words';
 import { findVerbs, saidInFull, type VerbSpan } from '../../korean/verbs';
@@ -20,9 +20,13 @@ const IS_INSTEAD = /말고|아니[고라]|대신|(?<=\s|원)중에?\s/;
 const JOINED = /(?:(?<=[^\s,·])(?:이?랑|하고|[와과도])|\s?[,·+]|\s(?:그리고|및))\s$/;
 /** 둘 다 취소, 5만원씩 입금: what is said of all is true of each. */
 const OF_EACH = /(?<!\S)(?:(?:둘|셋|모두)\s?다|모두|각각|각자|각)\s|(?<=[만천백원\d])씩/g;
+/** 이씨 18만원 최씨 16만원 둘다 줬어 */
+const BOTH = /(?<!\S)(?:둘|셋)\s?다\s/g;
 /** The 100 of "정우 100" */
 const SHORT_SUM = /(?<=\s)[1-9]\d{0,3}(?=[\s,]|$)/g;
 const TO = /(?:으?로|에)$/;
+/** 오늘 두명 썼어 이씨 18만원 최씨 16만원: whoever they are is named behind it. */
+const COUNTS_CREW = /(?<!\S)(?:\d+|[한두세네]|다섯)\s?명\s(?:썼|불렀|나?왔)\S*\s(?=\S+\s)/;
 
 /** 취소하고, 받아서, but neither 받은 nor 끝나고 */
 const isClause = (text: string, { verb, mood, start, end }: VerbSpan) =>
@@ -106,16 +110,37 @@ function startsOf({ text, parties, whens, sums, values, verbs }: Facts) {
   return { starts, isShared };
 }
 
+/** "하늘카페랑 미소치과 둘다 입금됐어 30만원 45만원": as many sums as parties are theirs, one by one. */
+function inTheirOrder({ text, parties, sums }: Facts): string[] | undefined {
+  const isRow = (spans: readonly Span[]) =>
+    spans.every(
+      ({ start }, at) =>
+        !at || /^[\s,·/+]*(?:(?:이?랑|하고|[와과])\s)?$/.test(text.slice(spans[at - 1]!.end, start)),
+    );
+  if (sums.length !== parties.length || !isRow(sums) || !isRow(parties)) return undefined;
+  if (new Set(parties.map(({ name }) => peopleNamedIn(name) > 0)).size > 1) return undefined;
+  const said = wordsLeft(text, [...parties, ...sums]).replace(/(?<!\S)[,·/+]+(?!\S)/g, ' ');
+  const figures = sums.map(({ start, end }) => text.slice(start, end).trim());
+  // 김씨 이씨 일당 18만원 16만원: both are wages.
+  const [label = ''] = /^\D*/.exec(figures[0]!) ?? [];
+  const told = parties.map(({ name }, at) => `${name} ${label}${figures[at]!.replace(label, '')} ${said}`);
+  return told.map((matter) => collapseSpaces(matter.replace(OF_EACH, ' ')));
+}
+
 /** The line's matters, each as a line of its own; the line itself where it tells of one. */
 export function mattersIn(line: string, names: PartyNames = partyNames()): string[] {
-  const text = collapseSpaces(line);
+  const text = collapseSpaces(line).replace(COUNTS_CREW, '');
   const parties = line.trim().includes('\n') || IS_INSTEAD.test(text) ? [] : partiesIn(text, names);
   if (!parties[1]) return [line];
   const facts = factsOf(text, parties);
   const { values, verbs } = facts;
+  const each = inTheirOrder(facts);
+  if (each) return each;
   const { starts, isShared } = startsOf(facts);
   const last = starts.at(-1)!;
-  if (!last) return [line];
+  // 둘다 입금됐어 75만원: that may be both together.
+  const isOfAll = isShared && !facts.sums[1] && within(facts.sums, verbs[0]?.end ?? text.length)[0];
+  if (!last || isOfAll) return [line];
 
   // What stands behind the last one's sum or day, or in front of it where that is shared, is said of all.
   const name = within(parties, last)[0]!;
@@ -137,19 +162,20 @@ export function mattersIn(line: string, names: PartyNames = partyNames()): strin
     const { mood } = verbs.at(-1)!;
     return ['done', 'coming', 'order'].includes(mood) ? mood : changesJob(verb) ? 'order' : 'done';
   };
+  const aloneIn = (matter: string) => matter.replace(isShared ? OF_EACH : BOTH, '');
   return starts.map((start, at) => {
     const end = starts[at + 1] ?? text.length;
     const said = text.slice(start, end).trim();
     // A day in front of the first party is that of all, unless the others have theirs.
     const whole = start && parties.some((party) => party.start === start) ? lead + said : said;
-    if (start === last) return isShared ? whole.replace(OF_EACH, '') : whole;
+    if (start === last) return aloneIn(whole);
     const [verb] = within(verbs, start, end).slice(-1);
     if (verb) return saidInFull(whole.replace(/,$/, ''), moodOf(verb));
     const told = `${whole} `.replace(JOINED, '').trim();
     const isNameLast = within(parties, start, end)[0]!.end >= start + said.length;
     const behind = ofAll(told.slice(whole.length - said.length), isNameLast);
     const full = (TO.test(behind.split(' ')[0]!) ? told.replace(TO, '') : told) + behind;
-    return collapseSpaces(isShared ? full.replace(OF_EACH, '') : full);
+    return collapseSpaces(aloneIn(full));
   });
 }
 
