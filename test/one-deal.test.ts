@@ -146,11 +146,10 @@ test('whatever words are put together, what was meant is booked', async () => {
         received: row.receivedAmount,
         work: row.items[0]?.name,
       };
-      // The form shows a day of its own. Of a visit to come, 현금 says how it will be paid.
-      const isOnDay = way !== WAYS['phone'] || row?.date === day;
-      const isToCome = way === WAYS['phone'] && day > today() && title.includes('(현금)');
+      // Of a visit to come, 현금 says how it will be paid.
+      const isToCome = day > today() && title.includes('(현금)');
       const expected = isToCome ? { ...meant, received: 0 } : meant;
-      if (!isOnDay || JSON.stringify(booked) !== JSON.stringify(expected))
+      if (row?.date !== day || JSON.stringify(booked) !== JSON.stringify(expected))
         wrong.push({ title, booked, expected });
     }
   }

@@ -123,8 +123,8 @@ const PLACES: {
     open: [['openMobileDaySheet']],
     line: '#m-quick-evt-input',
     text: '어닝 20일 시공 완료',
-    taps: ['.m-quick-day >> text=11월 20일'],
-    done: '#m-quick-read:has-text("11/20")',
+    taps: ['.m-quick-day >> text=12월 20일'],
+    done: '#m-quick-read:has-text("12/20")',
   },
   {
     open: [['toggleOfficeChatPanel', true]],

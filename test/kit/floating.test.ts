@@ -77,9 +77,11 @@ test('a panel’s window follows it, and docks again', async () => {
   expect(await page.locator(PANEL).isVisible()).toBe(false);
   await run(page, 'sampleSay', '새 메시지');
   await chat.getByText('새 메시지').waitFor();
-  await chat.getByText('달력으로').click();
+  const closed = chat.waitForEvent('close');
+  // The window may be gone before the browser has confirmed the press.
+  await Promise.any([closed, chat.getByText('달력으로').click()]);
+  await closed;
   await page.locator(PANEL).getByText('새 메시지').waitFor();
-  await expect.poll(() => chat.isClosed()).toBe(true);
 
   await page.evaluate(() => {
     window.open = () => null;
