@@ -89,7 +89,8 @@ const isWork = (clause: string) =>
   IS_WORK.test(clause) || ownVerbs(clause).some(({ verb, mood }) => verb === 'work' && mood === 'noun');
 
 /** 15일 2시 하늘카페 시트, 수요일 오후 메뉴판: somebody is expected then. */
-const beginsWithTime = (words: string) => findTimes(words).some(({ start }) => !words.slice(0, start).trim());
+export const beginsWithTime = (words: string) =>
+  findTimes(words).some(({ start }) => !words.slice(0, start).trim());
 
 /** No verb tells when it was, so what is named does. Work is still to be done, and so is whatever has no price. */
 function lookingByThings(text: string, clause: string): Told {
@@ -145,9 +146,10 @@ export function lookingAt(text: string, day: Pick<Span, 'start' | 'end'>): Told 
 export function ownDays<Day extends Pick<Span, 'start' | 'end'>>(text: string, days: readonly Day[]) {
   const clauseBehind = ({ end }: Day, at: number) => text.slice(end, days[at + 1]?.start).trim();
   // 월말까지 줘야 돼 25일로 잡아줘
-  const ordered = days.filter(
-    (day, at) => text.endsWith('로', day.end) && findVerbs(clauseBehind(day, at))[0]?.mood === 'order',
-  );
+  const ordered = days.filter((day, at) => {
+    const [order] = findVerbs(clauseBehind(day, at));
+    return text.endsWith('로', day.end) && order?.verb === 'add' && order.mood === 'order';
+  });
   if (ordered[0]) return ordered;
   const own = days.filter((day, at) => {
     const clause = clauseBehind(day, at);

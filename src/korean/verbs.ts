@@ -141,8 +141,8 @@ const FINAL_B = '\u11b8';
 const LETTER = raw`[\u1100-\u11ff]`;
 const REST = `${LETTER}*`;
 const END = `(?!${LETTER})`;
-/** The ㅆ of 받았어, which many type as 받앗어. The 냇 of 냇가 is none. */
-const PAST = raw`(?:\u11bb|\u11ba(?=어|음|다|네|지|고|는|나|니|냐|습|슴|던|데|${END}))`;
+/** The ㅆ of 받았어, which many type as 받앗어. The 냇 of 냇가 is none, nor the 햇 of 햇님. */
+const PAST = raw`(?:\u11bb|\u11ba(?=어|음|다|네|지|고|는|나|니(?!${FINAL_M})|냐|습|슴|던|데|${END}))`;
 
 const NOUN = `(?<noun>${Object.values(NOUNS).join('|')})`;
 const PARTICLE = '(?:을|를|은|는|도|만|이|가|좀)?';

@@ -3,7 +3,7 @@ import { addDays, daysBetween, spokenDay, today } from '../../core/values/dates'
 import { lookingOfMessage, orderInMessage } from '../../korean/chat';
 import { findCodes } from '../../korean/codes';
 import { type DaySpan, findDays, isHolidayName } from '../../korean/days';
-import { ownDays } from '../../korean/looking';
+import { beginsWithTime, ownDays } from '../../korean/looking';
 import { SUM } from '../../korean/money/numerals';
 import { findParties } from '../../korean/names/parties';
 import { isBill, isRegularCost } from '../../korean/own-costs';
@@ -40,7 +40,7 @@ function isAppointment(title: string, { from, to, isRough, start, end }: DaySpan
 
 const MOST_DAYS_OF_WORK = 14;
 const IS_COUNTED = new RegExp(
-  String.raw`(?:명|인|씩|${DAY_WORKER}|${wordsFor('labour', 'wage', 'worker')}(?:\s*${SUM})?)\s*[*x×]?\s*$`,
+  String.raw`(?:(?:\d|[한두세네])\s?[명인]|씩|${DAY_WORKER}|${wordsFor('labour', 'wage', 'worker')}(?:\s*${SUM})?)\s*[*x×]?\s*$`,
 );
 const COUNTS_OR_TELLS = new RegExp(
   String.raw`^\s*[*x×]?\s*(?:\d+\s?(?:명|인)|일당|${SUM}\s?씩|했|함(?![가-힣])|걸[렸려림])`,
@@ -54,6 +54,8 @@ export function isLength(title: string, { start, end }: Span): boolean {
   const [, count] = /^(?:이번\s?주\s)?(\d{1,2})일$/.exec(title.slice(start, end).trim()) ?? [];
   // Nobody has worked 10 days for 급여 10일 580만.
   if (!count || Number(count) > MOST_DAYS_OF_WORK || isRegularCost(title)) return false;
+  // 박반장 12일 10시 점검
+  if (beginsWithTime(title.slice(end))) return false;
   return (
     IS_COUNTED.test(title.slice(0, start)) ||
     (IS_HIRED.test(title.slice(0, start)) && new RegExp(`^\\s*${SUM}\\s*$`).test(title.slice(end))) ||
@@ -136,12 +138,15 @@ export function appointmentIn(
   looking?: 'ahead',
 ): { days: DaySpan[]; times: TimeSpan[] } {
   const times = findTimes(title).filter(({ start, end }) => !PART_OF_NAME.test(title.slice(start, end)));
-  const days = findDays(title, { today: said, looking }).filter(
+  const found = findDays(title, { today: said, looking });
+  const days = found.filter(
     (day) => isAppointment(title, day) && !isLength(title, day) && !isPayday(title, day),
   );
   const rest = wordsLeft(title, [...times, ...days, ...findCodes(title)]);
   // 신정 1월 1일 휴무
-  const isBegin = (before: string) => !before || isHolidayName(before);
+  const isOccasion = (words: string) =>
+    isHolidayName(words) && !found.some(({ start }) => !title.slice(0, start).trim());
+  const isBegin = (before: string) => !before || isOccasion(before);
   const isAtEdge = ({ start, end }: Span) => isBegin(rest.slice(0, start).trim()) || !rest.slice(end).trim();
   // "정우건설 25일 공사완료 현수막", but 수요일 예배 and 20일 행사 name the banner
   const isBehindClient = ({ start, end }: Span) =>
