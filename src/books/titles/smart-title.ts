@@ -94,6 +94,8 @@ export interface PricedTitle {
   isPart: boolean;
   /** The money is for all of a job, not a part of a larger price: "완납", "전액 입금", "설치 완료". */
   isWhole: boolean;
+  /** "박사장 30만" names no work: the money may be anything. */
+  isNameAlone?: true;
   /** Money for a contract is asked for, or it has come to another sum: "공사대금 500만원 청구", "공사 중단 정산 700만원". */
   isOfContract?: true;
   /** It says what an earlier order has become. */
@@ -287,14 +289,19 @@ function vendorIn({ words, before, behind }: Prices, tags: string, chosen: strin
 /** As the title calls him. */
 const calledIn = ({ name, open }: TitleClient) => name || (open?.written ?? '');
 
+const workBeside = ({ text, hidden, spans }: Prices, client: string) =>
+  withoutClient(tidy(wordsLeft(text, [...hidden, ...spans])), client);
+const isNameAlone = (prices: Prices, client: string) =>
+  client !== '' && prices.spans.every(({ kind }) => kind === 'amount') && !workBeside(prices, client);
+
 /** Whether the firm itself may have spent the money. */
 function mayBeSpent(job: string, prices: Prices, vendor: TitleClient, isClientChosen: boolean): boolean {
-  const { text, nameless, spans, hidden, words, behind } = prices;
+  const { nameless, words, behind } = prices;
   const client = calledIn(vendor);
   if (asksForWork(nameless)) return false;
   const priced: TitleOfSum = {
     ...{ words, behind, client, isClientChosen, text: nameless },
-    work: withoutClient(tidy(wordsLeft(text, [...hidden, ...spans])), client),
+    work: workBeside(prices, client),
     isClientKnown: vendor.exists,
   };
   // "수원 카페 폐기물 70만원" is no sale to somebody new, when it may be what the job of 김영희(수원) takes.
@@ -394,6 +401,7 @@ export const parseScheduleSmartTitle = command(
       rawSupplySum,
       items,
       ...paid,
+      ...(!paid.isPayment && isNameAlone(prices, calledIn(vendor)) && { isNameAlone: true }),
       ...(changesOrder(title) && { changesOrder: true }),
       ...((IS_DEMAND.test(title) || settlesContract(title)) && { isOfContract: true }),
     };

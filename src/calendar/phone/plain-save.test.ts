@@ -76,6 +76,12 @@ const CASES: Record<string, [line: string, booked: string][]> = {
     ['점심값 3만2천 아직 안 줌', '💸 지출 32,000원 (아직 안 준 돈)'],
     ['하늘카페 주차비 3천원', ASKS],
   ],
+  'A name and a sum, which may be anything': [
+    ['박사장 30만', ASKS],
+    ['새봄분식 30만원', ASKS],
+    ['김영희 30만', ASKS],
+    ['금요일 박사장 30만', '3/13 · 🏢 박사장 (새 거래처) · 💰 300,000원 미수'],
+  ],
   'Money that comes before the work': [
     ['달빛분식에서 선불로 20만원 더 보내셨어요', '💵 달빛분식 선입금 200,000원 → 선입금 300,000원'],
   ],

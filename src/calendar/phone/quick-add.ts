@@ -112,7 +112,10 @@ export function quickEvent(line: string, chosen?: QuickCategory): CalendarEvent 
     ...(time && { all_day: false, start_time: time.from, end_time: time.to }),
   });
   // The price of a past job isn't shown here, so it isn't booked either.
-  const parse = parseScheduleSmartTitle(tagOf(category) + title, client);
+  const read = parseScheduleSmartTitle(tagOf(category) + title, client);
+  // "박사장 30만" is no job of that price unless it has a day or a time.
+  const isOpen = read.hasPrice && read.isNameAlone && !day && !time;
+  const parse = isOpen ? ({ hasPrice: false } as const) : read;
   const isPrepaid = parse.hasPrice && hasFinancePermission() && paysPlannedJob(parse);
   const named = isPrepaid
     ? withLedgerData({ ...event, client_name: parse.vendorName }, { isFollowOn: true })
