@@ -49,8 +49,10 @@ const OUTSOURCED = new RegExp(wordsFor('outsourced'));
 const isBuying = (title: string) =>
   findVerbs(title).some(({ verb, mood }) => verb === 'buy' && mood !== 'modifier');
 const BY_MEANS = new RegExp(`${wordsFor('means')}|법카`);
-/** "산거 9만원 안적었네 카드로 했어" */
-const PAID_SO = new RegExp(`(?:${wordsFor('means')}|법카)으?로\\s?(?:했|함|샀|삼|냈|냄)`);
+/** "산거 9만원 안적었네 카드로 했어", "산거 안적었네 9만원 카드" */
+const PAID_SO = new RegExp(
+  `(?:${wordsFor('means')}|법카)으?로\\s?(?:했|함|샀|삼|냈|냄)|\\d\\S*\\s(?:${wordsFor('means')}|법카)[.!~]*$`,
+);
 const IS_PAID = new RegExp(`^(?:입금|${wordsFor('receiveAll')})`);
 const paymentsIn = (title: string) =>
   findVerbs(title).filter(({ verb, start }) => verb === 'pay' || IS_PAID.test(title.slice(start)));

@@ -392,6 +392,7 @@ test.each([
     '2월 28일에 새한철물 볼트 산거 9만원 안적었네 카드로 했어',
     { vendorName: '새한철물', paymentStatus: 'paid', date: '2025-02-28' },
   ],
+  ['새한철물에서 볼트 산거 안적었네 9만4천원 카드', { vendorName: '새한철물', paymentStatus: 'paid' }],
   ['어제 준다던 하늘카페 300만원 오늘 들어왔어', { entryType: 'collection', date: today }],
 ])('the clause of the money says whose it is, when it moved and what for: "%s"', (text, entry) => {
   const isVendor = (party: string) => party === '대한아크릴';
