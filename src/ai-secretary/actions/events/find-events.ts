@@ -2,6 +2,7 @@
 
 import { lastDayOfWork } from '../../../books/recurrence';
 import { getLedgerData, isSavedQuoteVaultEvent } from '../../../books/rules/classify';
+import { soundsLikeCustomer } from '../../../books/titles/new-client';
 import { state } from '../../../core/state';
 import type { CalendarEvent } from '../../../core/types';
 import { addDays, formatDateYMD, today } from '../../../core/values/dates';
@@ -132,7 +133,12 @@ export function findCalendarEventsForAiAction(params: WantedEvent): FoundEvents 
   };
   // What was sold and paid is meant only where every word fits: 미팅 모레로 moves no statement. Nor is 하늘카페's
   // 배너 meant by 한빛상사 배너.
-  const near = found.filter(({ event }) => !isMoneyDocument(event) && !isOther(event));
+  // 서초빌라 실측, where only 하늘카페 has one: whoever is named has another job.
+  const names = tokens.filter(soundsLikeCustomer);
+  const near = found.filter(
+    ({ event }) =>
+      !isMoneyDocument(event) && !isOther(event) && names.every((name) => textOf(event).includes(name)),
+  );
   const ofClient = near.filter(isNamed);
   const partly = near.filter(({ isThatDay }) => isThatDay);
   const ofClientThatDay = ofClient.filter(({ isThatDay }) => isThatDay);
