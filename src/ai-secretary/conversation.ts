@@ -126,10 +126,10 @@ export function changeMessage(id: string, change: (message: Message) => Partial<
 export const removeMessage = (id: string) =>
   conversation.patch({ messages: conversation.get().messages.filter((message) => message.id !== id) });
 
-/** 아니 6만원, after 5만원씩 3개 or 5만원 부가세 별도. Where the sum is nearer to the whole, it means that. */
-export function asToldBefore(amount: number): number {
+/** 아니 6만원, after 5만원씩 3개 or 5만원 부가세 별도. Where the sum is nearer to the whole, or the number is told with it, it means that. */
+export function asToldBefore(amount: number, qty?: number): number {
   const { told } = conversation.get();
-  const isWhole = !told || (told.isEach && amount ** 2 >= told.sum ** 2 * told.times);
+  const isWhole = qty || !told || (told.isEach && amount ** 2 >= told.sum ** 2 * told.times);
   return isWhole ? amount : Math.round(amount * told.times);
 }
 

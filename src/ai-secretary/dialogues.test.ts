@@ -298,6 +298,8 @@ test.each([
   [[RECEIVED, '아니 줬어', '반영해'], 1_000_000, 500_000],
   [[`${PARTY} 배너 2개 10만원`, '각각 10만원이야', '응'], 1_000_000, 500_000],
   [[SOLD, '그건 빼고', '반영해'], 1_000_000, 500_000],
+  [[SOLD, '반영해', '3장이었고 4만5천원', '반영해'], 1_045_000, 500_000],
+  [[`${PARTY} 현수막 2장 7만원`, '응', '3장이었고 10만5천원', '응'], 1_105_000, 500_000],
   [[SOLD, '부가세 별도야', '반영해'], 1_033_000, 500_000],
   // One more payment is nobody's name.
   [[RECEIVED, '반영해', '10만원 더 받았어', '반영해'], 700_000, 500_000],
@@ -964,6 +966,16 @@ test('a banner for Friday is a new job or moves the client’s awning, and a mer
   await handleUserCommand('응');
   expect(state.events).toEqual(before);
 });
+
+test.each(['서초빌라', '박영희', OTHER])(
+  'an order about the job of %s moves that of no other',
+  async (name) => {
+    const job = anEvent({ title: `${PARTY} 실측`, client_name: PARTY, start_date: addDays(today(), 1) });
+    applyRows([job]);
+    await handleUserCommand(`${name} 실측 모레 3시로 옮겨줘`);
+    expect(lastText()).toContain('수정할 일정을 찾지 못했습니다');
+  },
+);
 
 test('an order about a job that isn’t there moves no statement', async () => {
   const days = () => state.events.map(({ start_date }) => start_date);

@@ -5,6 +5,7 @@ import { findDays } from '../../korean/days';
 import { findAmounts } from '../../korean/money/amounts';
 import { findVat, type VatMode } from '../../korean/money/vat';
 import { findParties, type PartyNames } from '../../korean/names/parties';
+import { findQuantities } from '../../korean/quantities';
 import type { Span } from '../../korean/span';
 import { findTimes } from '../../korean/times';
 import { isSupplyShop } from '../../korean/trade-words';
@@ -13,6 +14,8 @@ import { wordsFor } from '../../korean/vocabulary';
 
 export interface Correction {
   amount?: number;
+  /** How many there were, beside what they cost together. */
+  qty?: number;
   party?: string;
   date?: string;
   time?: string;
@@ -61,6 +64,9 @@ function withoutVerb(text: string, told: readonly Verb[]): string {
   return isTold ? text.slice(0, last.start).trimEnd() : text;
 }
 
+/** 3장이었고 | 10만5천원 */
+const COUNTED = /^(\d+\s?[가-힣]{1,2}?)(?:이었고|였고|이고|에)?[\s,]+(?=\d\S*$)/;
+
 interface Surroundings {
   parties: PartyNames;
   today: string;
@@ -86,6 +92,14 @@ export function isAboutOther(
   );
 }
 
+/** 현수막 2장, which were 3. */
+export function withCount(title: string, qty: number | undefined): string {
+  const [count, other] = findQuantities(title);
+  if (!qty || !count || other) return title;
+  const said = title.slice(count.start, count.end).replace(/\d+/, String(qty));
+  return title.slice(0, count.start) + said + title.slice(count.end);
+}
+
 /** The one thing that all of the text names; nothing when a word is left over. */
 export function readCorrection(
   said: string,
@@ -101,6 +115,10 @@ export function readCorrection(
   if (vat) return { vatMode: vat.mode };
   const sum = findAmounts(text).find(isWhole);
   if (sum) return sum.value > 0 && (isEach || !sum.per) && !sum.role ? { amount: sum.value } : undefined;
+  const [counted = '', things = ''] = COUNTED.exec(text) ?? [];
+  const [count] = findQuantities(things);
+  const [price] = findAmounts(text.slice(counted.length));
+  if (count?.measure === '개' && price && !price.per) return { amount: price.value, qty: count.value };
   // The name may keep its particle: 김영호치과가 입금한 거야.
   const isNamed = ({ start, end }: Span) => start === 0 && /^(?:[이가]|이?[다네])?$/.test(text.slice(end));
   // Whose 김영희(신대방) is, the user is asked then.

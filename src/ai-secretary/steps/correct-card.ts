@@ -18,7 +18,7 @@ import {
 import { asToldBefore, conversation, findMessage, say, setValue } from '../conversation';
 import { executeParsedIntent } from '../dispatch';
 import { intent } from '../intent';
-import { isAboutOther, mayCorrect, readCorrection } from '../language/corrections';
+import { isAboutOther, mayCorrect, readCorrection, withCount } from '../language/corrections';
 import { isSmallTalk } from '../language/last-resort';
 import { SAID_AT_PARTY } from '../language/ledger/goods';
 import { isNoAnswer, isShortAnswer, readSentence, type Surroundings } from '../language/reading';
@@ -29,13 +29,13 @@ import type { EntryType } from '../types';
 import { askWhose, openNameAlone } from '../whose-order';
 
 /** The job's card again, with another price. */
-function correctPrice(messageId: string, amount: number): boolean {
+function correctPrice(messageId: string, amount: number, qty?: number): boolean {
   const card = findMessage(messageId);
   const event = eventIn(card);
   const { title = '', party = '', date = '', time = '' } = card?.values ?? {};
   if (!card || !event || hasSum(title)) return false;
   cancelCard({}, card);
-  const job = { ...event, title, party, date, time, isAllDay: !time, amount };
+  const job = { ...event, title: withCount(title, qty), party, date, time, isAllDay: !time, amount };
   return proposeAgain(job, '📅 고쳐서 다시 적었습니다. 등록할까요?');
 }
 
@@ -137,7 +137,8 @@ export async function correctCard(text: string, isAtCard: boolean): Promise<bool
     return true;
   }
   if (waiting?.type !== 'event' || method || correction.vatMode) return false;
-  if (correction.amount) return correctPrice(waiting.messageId, asToldBefore(correction.amount));
+  const { amount, qty } = correction;
+  if (amount) return correctPrice(waiting.messageId, asToldBefore(amount, qty), qty);
   const lacksParty = !findMessage(waiting.messageId)?.values['party'];
   if (!isCorrection && !isAtCard && !(party && lacksParty)) return false;
   const { party: former, title = '' } = findMessage(waiting.messageId)?.values ?? {};

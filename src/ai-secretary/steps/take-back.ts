@@ -18,7 +18,13 @@ import {
 } from '../conversation';
 import { executeParsedIntent } from '../dispatch';
 import { intent } from '../intent';
-import { type Correction, isAboutOther, mayCorrect, readCorrection } from '../language/corrections';
+import {
+  type Correction,
+  isAboutOther,
+  mayCorrect,
+  readCorrection,
+  withCount,
+} from '../language/corrections';
 import { isAsBooked } from '../money/booking';
 import { getKnownVendorList } from '../money/parties';
 import { button, buttons, paragraph } from '../parts';
@@ -98,11 +104,12 @@ function asItStands(id: string, entered: ProposedEvent): ProposedEvent {
 }
 
 /** The job's card once more, where its price or client was corrected. */
-function correctJob(id: string, entered: ProposedEvent, { amount, party }: Correction): boolean {
+function correctJob(id: string, entered: ProposedEvent, { amount, party, qty }: Correction): boolean {
   const job = asItStands(id, entered);
-  const { title, party: former } = job;
+  const { party: former } = job;
+  const title = withCount(job.title, qty);
   const changed = {
-    ...(amount && { amount: asToldBefore(amount) }),
+    ...(amount && { title, amount: asToldBefore(amount, qty) }),
     ...(party && { party, title: former ? title.replace(former, party) : title }),
   };
   const reply = '✏️ 방금 등록한 일정을 이렇게 고칠까요?';

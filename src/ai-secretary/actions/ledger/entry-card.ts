@@ -226,11 +226,12 @@ const paidBy = (paymentMethod: string, { vatMode }: AiLedgerSpec): Partial<AiLed
 /** The entry as the user has corrected it, for another card. */
 export function withCorrection(
   entry: AiLedgerSpec,
-  { amount, party = '', date = '', method, vatMode }: Correction,
+  { amount, qty, party = '', date = '', method, vatMode }: Correction,
 ): AiLedgerSpec {
   const corrected: AiLedgerSpec = {
     ...entry,
-    ...(amount && { amount: asToldBefore(amount), paysAll: false }),
+    ...(amount && { amount: asToldBefore(amount, qty), paysAll: false }),
+    ...(qty && { qty }),
     ...(method && paidBy(method, entry)),
     ...(vatMode && { vatMode }),
   };
