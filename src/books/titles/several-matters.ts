@@ -121,6 +121,9 @@ function inTheirOrder({ text, parties, sums }: Facts): string[] | undefined {
   if (new Set(parties.map(({ name }) => peopleNamedIn(name) > 0)).size > 1) return undefined;
   const said = wordsLeft(text, [...parties, ...sums]).replace(/(?<!\S)[,·/+]+(?!\S)/g, ' ');
   const figures = sums.map(({ start, end }) => text.slice(start, end).trim());
+  // 모란빌라 욕실타일 240만 계약금 100만: one deal, for goods that may as well be a shop's name.
+  if (parties.some(({ name }) => isSupplyShop(name)) || figures.slice(1).some((sum) => /^\D/.test(sum)))
+    return undefined;
   // 김씨 이씨 일당 18만원 16만원: both are wages.
   const [label = ''] = /^\D*/.exec(figures[0]!) ?? [];
   const told = parties.map(({ name }, at) => `${name} ${label}${figures[at]!.replace(label, '')} ${said}`);
