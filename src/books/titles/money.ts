@@ -8,7 +8,7 @@ import { today } from '../../core/values/dates';
 import { BANK } from '../../korean/codes';
 import { findAmounts } from '../../korean/money/amounts';
 import { findVat } from '../../korean/money/vat';
-import { isBill } from '../../korean/own-costs';
+import { isBill, isRegularCost } from '../../korean/own-costs';
 import { readText } from '../../korean/read';
 import { collapseSpaces, UNDERSTOOD, withoutSpans, wordsLeft } from '../../korean/text';
 import { isNobody, isWorkWord } from '../../korean/trade-words';
@@ -21,7 +21,7 @@ import { isNoParty } from '../party/vendors';
 import { askedOn, isOwed } from '../rules/claims/instalments';
 import { claimOn } from '../rules/ledger/ledgers';
 import { type MoneyFact, type Purpose, purposesOf } from '../rules/purpose';
-import { appointmentIn } from './appointment';
+import { appointmentIn, takeAppointment } from './appointment';
 import { paysNextStage } from './contracts';
 import { orderOf } from './message-order';
 import { nameOfMoney, namesAdvance } from './money-name';
@@ -516,13 +516,19 @@ export function certainPayment(
   return isAgreed ? likeliest : undefined;
 }
 
+/** "25일 카드값 142만": until then it is a reminder. What is paid on that day would count a second time beside a bill. */
+const isBillToCome = (text: string) =>
+  isRegularCost(text) && (takeAppointment(text).day?.from ?? '') > today();
+
 /** What nobody would take for anything else. A figure without its unit may be no money at all. */
 export function certainMoney(text: string, options: readonly MoneyOption[]): MoneyOption | undefined {
   const [likeliest] = options;
   if (options.some(({ isRest }) => isRest)) return certainPayment(text, options);
   if (likeliest?.kind === 'spent') {
     const isCost = payoutIn(text) !== undefined || isOwnBill(text);
-    return isCost && findAmounts(text).every(({ isBare }) => !isBare) ? likeliest : undefined;
+    return isCost && !isBillToCome(text) && findAmounts(text).every(({ isBare }) => !isBare)
+      ? likeliest
+      : undefined;
   }
   const order = options.find(({ kind }) => kind === 'billed');
   const isOrdered = likeliest && isOfSale(likeliest) && order && !mayBePaid(order.party);

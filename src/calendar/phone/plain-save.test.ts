@@ -75,6 +75,8 @@ const CASES: Record<string, [line: string, booked: string][]> = {
     ['국밥 먹음 2만7천원', '💸 지출 27,000원'],
     ['점심값 3만2천 아직 안 줌', '💸 지출 32,000원 (아직 안 준 돈)'],
     ['하늘카페 주차비 3천원', ASKS],
+    // A reminder, as in the assistant, until it is paid.
+    ['25일 카드값 142만원', ASKS],
   ],
   'A name and a sum, which may be anything': [
     ['박사장 30만', ASKS],
