@@ -42,6 +42,13 @@ export async function repeatPin(page: Page, pin: string): Promise<void> {
   await page.press('#custom-prompt-input', 'Enter');
 }
 
+/** Presses what closes its own window, which may be gone before the browser has confirmed the press. */
+export async function clickToClose(window: Page, selector: string): Promise<void> {
+  const closed = window.waitForEvent('close');
+  await Promise.any([closed, window.click(selector)]);
+  await closed;
+}
+
 /** A copy of one list of the page's `state`. */
 export const rowsOn = <L extends keyof StoreLists>(page: Page, list: L) =>
   page.evaluate((list) => (window as unknown as { state: StoreLists }).state[list], list) as Promise<

@@ -6,7 +6,7 @@ import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from 'vitest';
 import type { AiPopoutPayload, CalendarApp, ChatPopoutPayload, EventMethod } from '../main/channels';
 import { askHost } from './bridge';
 import { eventually } from './eventually';
-import { rowsOn, run } from './page';
+import { clickToClose, rowsOn, run } from './page';
 import { type Program, startProgram } from './program';
 
 const temporary = fs.mkdtempSync(path.join(os.tmpdir(), 'popouts-'));
@@ -256,7 +256,7 @@ it('the chat outside the calendar shows its rooms, and enlarges its pictures', a
   await page.click('img[alt="확대"]');
   expect(await page.locator('img[alt="확대"]').count()).toBe(0);
   await page.click('text=전송');
-  await page.click('text=↩️ 달력으로');
+  await clickToClose(page, 'text=↩️ 달력으로');
   await eventually(async () => expect(await windowOf('멤버 채팅')).toBeUndefined());
   await expectHeard(
     ['onChatPopoutRoom', '김현장'],
@@ -307,7 +307,7 @@ it('words, pictures and quotes stay in the room in which they were begun, in the
   await eventually(async () => expect(await input.inputValue()).toBe(''));
   await chat.click('[data-pop-room="ALL"]');
   await eventually(async () => expect(await input.isEditable()).toBe(true));
-  await chat.click('text=↩️ 달력으로');
+  await clickToClose(chat, 'text=↩️ 달력으로');
   await page.waitForSelector('#office-chat-panel:not([hidden])');
   await page.fill('#office-chat-input', '내일 봬요');
   await page.press('#office-chat-input', 'Enter');

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { reload } from '../loading';
-import { openPage, run, says } from '../page';
+import { clickToClose, openPage, run, says } from '../page';
 import { buildSample } from './build';
 
 const setUp = buildSample();
@@ -77,10 +77,7 @@ test('a panel’s window follows it, and docks again', async () => {
   expect(await page.locator(PANEL).isVisible()).toBe(false);
   await run(page, 'sampleSay', '새 메시지');
   await chat.getByText('새 메시지').waitFor();
-  const closed = chat.waitForEvent('close');
-  // The window may be gone before the browser has confirmed the press.
-  await Promise.any([closed, chat.getByText('달력으로').click()]);
-  await closed;
+  await clickToClose(chat, 'text=달력으로');
   await page.locator(PANEL).getByText('새 메시지').waitFor();
 
   await page.evaluate(() => {

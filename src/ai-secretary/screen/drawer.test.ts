@@ -4,7 +4,7 @@ import { demoFirm } from '../../../test/demo-firm';
 import { aClient, anEvent, USERS, WORKSPACE } from '../../../test/fixtures';
 import { reload } from '../../../test/loading';
 import { startModelServer } from '../../../test/model-server';
-import { openPage, rowsOn, run, toastsOn } from '../../../test/page';
+import { clickToClose, openPage, rowsOn, run, toastsOn } from '../../../test/page';
 
 const CHAT = `ai_sec_chat_persist_v1_zodaz_${WORKSPACE}`;
 
@@ -267,7 +267,7 @@ test('a pop-out of the browser sends back what is typed into a card', async () =
   await popout.getByRole('button', { name: '📌 공용 포스트잇으로 등록' }).click();
   await expect.poll(() => rowsOn(page, 'memos')).toMatchObject([{ content: '아크릴 5T 주문' }]);
   await popout.getByRole('button', { name: '📌 공용 포스트잇으로 등록' }).waitFor({ state: 'detached' });
-  await popout.click('#wp-dock');
+  await clickToClose(popout, '#wp-dock');
   await page.locator('#ai-secretary-drawer').waitFor();
 });
 
