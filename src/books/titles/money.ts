@@ -540,9 +540,7 @@ const isOfJobInBooks = (parse: PricedTitle) => isOfOpenJob(parse) || paysPlanned
 /** What is certain, or else the options: the likeliest first, and none when the text names no sum. */
 export function readMoney(title: string, client = '') {
   const price = parseScheduleSmartTitle(title, client);
-  return price.hasPrice && !price.isNameAlone && !isOfJobInBooks(price)
-    ? { price }
-    : { options: moneyOptions(title, client) };
+  return price.hasPrice && !isOfJobInBooks(price) ? { price } : { options: moneyOptions(title, client) };
 }
 
 /** What may have come in for a job of that price; 0 when only the user knows how much. A deposit needn't have come yet. */

@@ -9,7 +9,7 @@ import { saveWithSettlement } from '../../books/rules/settlement/booking';
 import { statusOfPayment } from '../../books/rules/settlement/payment';
 import { takeAppointment } from '../../books/titles/appointment';
 import type { MoneyOption } from '../../books/titles/money';
-import { moneyBeside, readMoney } from '../../books/titles/money';
+import { moneyBeside, moneyOptions, readMoney } from '../../books/titles/money';
 import { wordsBeforeTrade } from '../../books/titles/new-client';
 import { paysPlannedJob } from '../../books/titles/open-job';
 import { withProofOfTitle } from '../../books/titles/payment-method';
@@ -153,7 +153,9 @@ export function openMoneyIn(line: string, chosen?: QuickCategory): readonly Mone
   // "간판 145만원, 원가 60만원": the price is certain, and the cost would be lost.
   if (job.amount) return costBeside(job);
   const title = tagOf(categoryOf(line, chosen)) + job.title;
-  return readMoney(title, answersInLine.clientOf(title)).options ?? [];
+  const client = answersInLine.clientOf(title);
+  const { price, options = [] } = readMoney(title, client);
+  return price?.isNameAlone ? moneyOptions(title, client) : options;
 }
 
 /** The job with the money that the user has chosen for it, as the job form would store it. */
