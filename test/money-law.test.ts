@@ -147,10 +147,15 @@ test.each<
 
 test('whoever bills work for a site is owed it, less his advance, by each way', async () => {
   for (const way of SAID) {
-    const party = open(false, 'advance');
-    applyRows(bookDocument(aDocument('sales', 9_000_000, { party: '도담식당', date: '2026-12-01' })).rows);
-    await WAYS[way]!({ party, words: '배관 도담식당', isSales: false, isAdvance: false });
-    expect(claimOn(party, false).balance, way).toBe(SUM - 1_000_000);
+    const known = open(false, 'advance');
+    for (const [party, advance] of [
+      [known, 1_000_000],
+      ['세진설비', 0],
+    ] as const) {
+      applyRows(bookDocument(aDocument('sales', 9_000_000, { party: '도담식당', date: '2026-12-01' })).rows);
+      await WAYS[way]!({ party, words: '배관 도담식당', isSales: false, isAdvance: false });
+      expect(claimOn(party, false).balance, `${party}: ${way}`).toBe(SUM - advance);
+    }
   }
 });
 

@@ -33,7 +33,7 @@ import { isSupplier } from '../party/directory';
 import { isOwed } from '../rules/claims/instalments';
 import { claimOn } from '../rules/ledger/ledgers';
 import { appointmentIn, dueDayIn } from './appointment';
-import { PARTICLE } from './new-client';
+import { guessNewClient, PARTICLE } from './new-client';
 import { hasInvoice, hasNote, portionsIn } from './payment-note';
 import { isOldDebt } from './priced-parts';
 import { clientsIn, proposedClientsIn } from './title-client';
@@ -201,6 +201,17 @@ export const mayBePaid = (name: string) => maySell(name) || isDealer(name) || CA
 const isBeforeWork = (word: string, next = '') =>
   CALLED_BY_GOODS.test(word) && !isOfTrade(word) && next !== '' && isOfTrade(next) && !isAct(next);
 
+const CALLED_BY_CRAFT = new RegExp(`^([가-힣A-Z]{2,})${wordsFor('craft')}$`);
+/** "세진설비 배관 250만 도담식당": with its client behind the sum, whoever is called by his craft has done the work for the firm. */
+export function subcontractorIn(title: string): string {
+  const [sum] = findAmounts(title);
+  const [client] = clientsIn(title);
+  if (!sum || !client || client.start < sum.end) return '';
+  const name = guessNewClient(title.slice(0, sum.start).trim());
+  const called = CALLED_BY_CRAFT.exec(name)?.[1];
+  return called && !isPlace(called) && !isOfTrade(called) ? name : '';
+}
+
 /** Somebody whom the books don't know. */
 function strangerIn(title: string, parties: readonly Named[], isPaidOut: boolean): string {
   const typed = wordsBeside(title, parties).filter((word) => !/^현장에?$/.test(word));
@@ -220,6 +231,7 @@ function strangerIn(title: string, parties: readonly Named[], isPaidOut: boolean
     (parties[0] || BY_US.test(title)) && isBeforeWork(word, words[at + 1]);
   return (
     sender?.replace(PARTICLE, '') ||
+    subcontractorIn(title) ||
     tradesmanIn(typed.join(' ')) ||
     words.find((word) => HIRED_PERSON.test(word)) ||
     (isPaidOut && receiverIn(typed)) ||

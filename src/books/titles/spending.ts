@@ -58,6 +58,7 @@ import {
   payoutIn,
   saysOwedByUs,
   sellsGoods,
+  subcontractorIn,
   wordsIn,
 } from './payout';
 import { asksForWork, countsGoods, IS_NEW_WORK, namesGoods, namesOffer, tellsOfWork } from './priced-parts';
@@ -274,6 +275,7 @@ const tellsOfCost: Says = (text, client) =>
 const namesSeller: Says = (text, client) => {
   const sums = findAmounts(text);
   return (
+    subcontractorIn(text) !== '' ||
     clientsIn(text).some(({ name }) => name !== client && isSupplier(name)) ||
     shopIn(wordsLeft(text, sums), client) !== '' ||
     // "분당카페 철거 김반장 2일 50만원"; but "도배 120만원 김반장" says who is sent there.
