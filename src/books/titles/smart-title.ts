@@ -308,7 +308,12 @@ function mayBeSpent(job: string, prices: Prices, vendor: TitleClient, isClientCh
   const mayBeFor = isClientChosen ? [] : proposedClientsIn(words);
   const isCostFor = ({ name }: Pick<TitleClient, 'name'>) =>
     isSpentByFirm({ ...priced, client: name, isClientKnown: true });
-  return payoutIn(job) !== undefined || subcontractorIn(job) !== '' || isSpentByFirm(priced) || mayBeFor.some(isCostFor);
+  return (
+    payoutIn(job) !== undefined ||
+    subcontractorIn(job) !== '' ||
+    isSpentByFirm(priced) ||
+    mayBeFor.some(isCostFor)
+  );
 }
 
 /** The rows of the customer's paper. Nothing when what stands beside a price isn't what it is for. */
