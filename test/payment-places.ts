@@ -6,12 +6,12 @@ import { isVoucherRow } from '../src/books/rules/ledger/details';
 import { claimOn, findLedgerRow, getPartyLedger } from '../src/books/rules/ledger/ledgers';
 import { paymentsOf } from '../src/books/rules/settlement/part-payments';
 import {
-  figuresOfRows,
   getFilteredSettlementEvents,
   INITIAL_FILTERS,
   periodTally,
   settlementFilters,
 } from '../src/clients/settlement/query';
+import { statementLines } from '../src/clients/settlement/statement-lines';
 import { clientStatementText } from '../src/clients/texts';
 import { findRow } from '../src/core/data/rows';
 import { today } from '../src/core/values/dates';
@@ -75,7 +75,7 @@ export function toldOf(client: string) {
   const events = getPartyLedger(client, true).map(({ id }) => findRow('cal_events', id)!);
   settlementFilters.set({ ...INITIAL_FILTERS, period: 'all', client });
   const { remaining, revenue, collected } = periodTally();
-  const rows = figuresOfRows(getFilteredSettlementEvents().periodEvents);
+  const lines = statementLines(getFilteredSettlementEvents().periodEvents);
   const card = getClientDirectoryMap().get(client)!;
   const sales = events.filter(({ start_date }) => start_date <= today());
   return {
@@ -83,7 +83,7 @@ export function toldOf(client: string) {
       ledger: claimOn(client).total,
       card: card.totalUnpaid,
       settlement: remaining.sum,
-      rows: sumOf(rows, ({ nums }) => nums.remaining),
+      rows: sumOf(lines, ({ open }) => open),
       statement: wonIn(clientStatementText(client, sales, card), '잔여 미수금'),
       reminder: remindedOf(client),
       ...Object.fromEntries(
@@ -96,7 +96,11 @@ export function toldOf(client: string) {
       ),
     },
     billed: { card: card.totalRevenue, settlement: revenue.sum },
-    received: { card: card.totalPaid, settlement: collected.sum },
+    received: {
+      card: card.totalPaid,
+      settlement: collected.sum,
+      rows: sumOf(lines, (line) => line.received),
+    },
   };
 }
 

@@ -4,21 +4,22 @@ import { aDocument, applyRows, booksOf, PARTY } from '../../test/ledger';
 import { likelyDoublesOf } from '../books/double-costs';
 import { getClientDirectoryMap } from '../books/party/directory';
 import { priceEventDocument } from '../books/quotes/event-quote';
+import { sumOf } from '../books/rules/amounts';
 import { getLedgerData, withLedgerData } from '../books/rules/classify';
 import { withCostAnswer } from '../books/rules/job-costs';
-import { getSalesStatementDetails } from '../books/rules/ledger/details';
+import { getSalesStatementDetails, sumOfClosings } from '../books/rules/ledger/details';
 import { computePartySignedBalance } from '../books/rules/ledger/ledgers';
 import { bookDocument, deleteWithSettlement } from '../books/rules/settlement/booking';
 import { searchTest } from '../books/search';
 import { announceAllRows } from '../core/data/derived';
 import { changeRows, commitRows, findRow } from '../core/data/rows';
 import { state } from '../core/state';
+import type { CalendarEvent } from '../core/types';
 import { markInvoiceCorrected } from '../ledger/row-actions';
 import { collectErpPartyItems } from '../smartinput/history/parties';
 import { clientSearch, eventSearchOf, rankedClients } from './history/search';
 import { proofOf } from './settlement/payments';
 import {
-  figuresOfRows,
   getFilteredSettlementEvents,
   INITIAL_FILTERS,
   isVatOnTop,
@@ -33,6 +34,7 @@ import {
   entryDraft,
   type LedgerEntry,
 } from './settlement/quick-entry';
+import { statementLines } from './settlement/statement-lines';
 import { clientTaxText } from './texts';
 
 beforeEach(() => {
@@ -41,6 +43,8 @@ beforeEach(() => {
     aClient({ client_name: '가나자재' }),
   ];
 });
+
+const FEBRUARY = { date: '2026-02-05' };
 
 const entry = (fields: Partial<LedgerEntry>) =>
   buildLedgerEntry({ ...entryDraft.get(), client: '새손님', amount: 110_000, ...fields });
@@ -99,9 +103,10 @@ test('money counts once, also where it came before the price or above it, and an
     anEvent({ ...job, title: '가격 없는 일' }),
     anEvent({ ...job, title: '반품', amount: -20_000, payment_status: 'unpaid' }),
   );
-  const { revenue, collected, remaining } = tallyOf(state.events);
+  const lines = statementLines(state.events);
+  const sums = (['billed', 'received', 'open'] as const).map((key) => sumOf(lines, (line) => line[key]));
   // A return is no money, and lowers what was sold.
-  expect([revenue.sum, collected.sum, remaining.sum]).toEqual([110_000, 150_000, 0]);
+  expect(sums).toEqual([110_000, 150_000, 0]);
 });
 
 test('what was sold is collected, open, or planned for later', () => {
@@ -110,10 +115,9 @@ test('what was sold is collected, open, or planned for later', () => {
     anEvent({ ...job, amount: 2_000_000, paid_amount: 1_000_000, payment_status: 'partial' }),
     anEvent({ ...job, amount: 300_000, start_date: '2026-03-02' }),
   );
-  const { revenue, collected, remaining, planned } = tallyOf(state.events);
-  expect([revenue.sum, collected.sum, remaining.sum + planned.sum]).toEqual([
-    2_300_000, 1_000_000, 1_300_000,
-  ]);
+  const { revenue, remaining, planned } = tallyOf(state.events);
+  expect([revenue.sum, remaining.sum + planned.sum]).toEqual([2_300_000, 1_300_000]);
+  expect(sumOf(statementLines(state.events), ({ received }) => received)).toBe(1_000_000);
 });
 
 test('jobs without a client owe on the dashboard what they owe in the ledger', () => {
@@ -409,14 +413,30 @@ test('to an employee, no list of clients is in an order of their money', () => {
   state.currentUser = USERS.admin;
 });
 
-test('each row of a statement adds up, also where a deposit was noted after its sale', () => {
-  booksOf(aDocument('sales', 1_000_000), aDocument('prepaid_in', 300_000));
-  expect(
-    figuresOfRows(state.events).map(({ nums: { revenue, collected, remaining }, fromCredit }) => [
-      ...[revenue, collected, fromCredit, remaining],
-    ]),
-  ).toEqual([
-    [1_000_000, 0, 300_000, 700_000],
-    [0, 300_000, 0, 0],
-  ]);
+/** Booked in February on a sale of January, of which 100,000 had come in. */
+const SINCE: Record<string, [document: () => CalendarEvent, january: number[], february?: number[]]> = {
+  'a discount': [() => aDocument('collection', 30_000, { ledgerBook: '할인', ...FEBRUARY }), [100, 30, 200]],
+  'a write-off': [() => aDocument('collection', 30_000, { ledgerBook: '대손', ...FEBRUARY }), [100, 30, 200]],
+  'a return': [() => aDocument('sales', -30_000, FEBRUARY), [100, 30, 200]],
+  'a payment': [() => aDocument('collection', 30_000, FEBRUARY), [130, 0, 200]],
+  'an advance': [() => aDocument('prepaid_in', 30_000, FEBRUARY), [130, 0, 200]],
+  'too large an advance': [() => aDocument('prepaid_in', 250_000, FEBRUARY), [330, 0, 0], [0, 20, 0, 0]],
+  'money for returned goods': [
+    () => aDocument('sales', -30_000, { ...FEBRUARY, payStatus: 'paid' }),
+    [100, 0, 230],
+    [-30, -30, 0, 0],
+  ],
+};
+
+test.each(Object.keys(SINCE))('a month is told with what became of its sales: %s', (name) => {
+  const [document, january, february] = SINCE[name]!;
+  const date = '2026-01-10';
+  booksOf(aDocument('sales', 330_000, { date }), aDocument('collection', 100_000, { date }), document());
+  const told = ['2026-01', '2026-02'].map((month) =>
+    statementLines(state.events.filter(({ start_date }) => start_date.startsWith(month))).map(
+      ({ billed, received, closings, open }) =>
+        [billed, received, sumOfClosings(closings), open].map((sum) => sum / 1000),
+    ),
+  );
+  expect(told).toEqual([[[330, ...january]], february ? [february] : []]);
 });

@@ -124,7 +124,9 @@ test('with a discount, the sums of a copied statement still lead to what is open
   const page = await openPage({ events: booksOf(aDocument('sales', 110_000), discount) });
   await run(page, 'openSettlementModal', PARTY);
   const text = await copiedBy(page, 'copySettlementStatementForKakao');
-  expect(text).toMatch(/할인 : -11,000원.*청구 합계: 99,000원.*입금 합계: 0원\n.*미수금 합계: 99,000원/s);
+  expect(text).toMatch(
+    /할인 11,000원 · 미수 99,000원.*청구 합계: 110,000원.*입금 합계: 0원\n• 할인: 11,000원\n.*미수금 합계: 99,000원/s,
+  );
 });
 
 test('what is owed from earlier books alone stands beside a supplier, and in the text for a client', async () => {

@@ -18,6 +18,7 @@ import {
   isIdleWriteOff,
   isOwnCost,
   isPayable,
+  isRefundRow,
   mergedClosings,
   moneyIn,
   sumOfClosings,
@@ -118,10 +119,11 @@ function openRows(rows: Ledger, claim: Claim): Ledger {
 
 /**
  * The money among `later` that pays what the report lists or carries over, so that nobody is asked for what has
- * arrived since. What it paid of other statements is left out.
+ * arrived since, and what of it was given back. What it paid of other statements is left out.
  */
 function paymentsSince(later: Ledger, isOtherStatement: (id: string) => boolean): Ledger {
   return later.flatMap((row) => {
+    if (isRefundRow(row)) return isOtherStatement(row.rawEvent.id) ? [] : row;
     const elsewhere = row._paidStatements.filter(({ id }) => isOtherStatement(id));
     const amount = row._chronoDeductAmt - sumOf(elsewhere, (paid) => paid.amount);
     if (amount <= 0) return [];
@@ -198,7 +200,7 @@ export function buildPrintContext(request: ReportRequest, all: Ledger): ErpPrint
   const others = new Map(history.filter(({ id }) => !chosenIds.has(id)).map((row) => [row.id, row]));
   const isOtherStatement = (id: string) => {
     const row = others.get(id);
-    return row !== undefined && !(includeCarry && isCarried(row));
+    return row !== undefined && isPayable(row) && !(includeCarry && isCarried(row));
   };
   const later = vendor ? [...others.values()].filter((row) => !isCarried(row)) : [];
   let shownBalance = listed.at(-1)?._runBal ?? balance;

@@ -102,6 +102,27 @@ describe('the context', () => {
     ]);
   });
 
+  test.each<[string, () => CalendarEvent[], owed: number]>([
+    [
+      'for returned goods',
+      () => booksOf(aDocument('sales', -33_000, { date: '2026-03-05', payStatus: 'paid' })),
+      0,
+    ],
+    [
+      'of a payment',
+      () => {
+        const money = { refunds: [{ date: '2026-03-05', sum: 60_000 }] };
+        const sale = anEvent({ title: '간판', client_name: PARTY, amount: 110_000, paid_amount: 50_000 });
+        return booksOf(withLedgerData({ ...sale, start_date: '2026-02-10', paid_at: '2026-02-10' }, money));
+      },
+      60_000,
+    ],
+  ])('what was given back after the period %s is no credit of its client', (_, book, owed) => {
+    book();
+    const { finalBalance, credit } = contextOf({ startDate: '2026-02-01', endDate: '2026-02-28' });
+    expect([finalBalance, credit]).toEqual([owed, 0]);
+  });
+
   test('what the firm has spent on a customer, or was called off, is on none of his papers; a free repair is', () => {
     const visit = (title: string, ledger: Partial<LedgerData> = {}) =>
       withJobMoney(withLedgerData(anEvent({ title, client_name: PARTY }), ledger), { cost: 330_000 });

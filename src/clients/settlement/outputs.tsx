@@ -6,10 +6,16 @@ import { firmAccount, firmName } from '../../books/profile';
 import { type DocType, docTypeName } from '../../books/quotes/document';
 import { sumOf } from '../../books/rules/amounts';
 import { askedNow, askedOn } from '../../books/rules/claims/instalments';
-import { isOpeningBalance, isSettlementVoucher } from '../../books/rules/classify';
-import { closingsForCustomer, settledAs, tellClosings } from '../../books/rules/ledger/details';
-import { type EventLedgerNums, getEventLedgerNums, isPlanned } from '../../books/rules/ledger/event-figures';
-import { claimOn, findLedgerRow } from '../../books/rules/ledger/ledgers';
+import { isSettlementVoucher } from '../../books/rules/classify';
+import {
+  closingsForCustomer,
+  mergedClosings,
+  settledAs,
+  sumOfClosings,
+  tellClosings,
+} from '../../books/rules/ledger/details';
+import { type EventLedgerNums, isPlanned } from '../../books/rules/ledger/event-figures';
+import { claimOn } from '../../books/rules/ledger/ledgers';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
 import { today } from '../../core/values/dates';
@@ -35,25 +41,19 @@ import { senderLines } from '../texts';
 import { proofOf } from './payments';
 import {
   chosenClient,
-  figuresOfRows,
   getFilteredSettlementEvents,
   isPaidUp,
   isVatOnTop,
   ledgerEvents,
-  type RowWithFigures,
+  openAmounts,
   rowFigures,
   settlementCommand,
-  tallyOf,
 } from './query';
 import css from './sheet.css?inline';
+import { type StatementLine, statementLines } from './statement-lines';
 
 const listedRows = () => getFilteredSettlementEvents().filteredRows;
-/** What has paid a bill is told with the bill, a discount lowers what was billed, and costs are no customer's business. */
-const rowsOfStatement = () =>
-  listedRows().filter((event) => {
-    const { status, collected, revenue } = rowFigures(event);
-    return status !== 'expense' && (collected > 0 || revenue !== 0 || !isSettlementVoucher(event));
-  });
+const rowsOfStatement = () => statementLines(listedRows()).map(({ event }) => event);
 
 export const openSettlementQuotePrint = settlementCommand(
   'openSettlementQuotePrint',
@@ -76,32 +76,41 @@ export const openSettlementQuotePrint = settlementCommand(
   },
 );
 
-function tagOf({ event, nums, planned, fromCredit }: RowWithFigures): string {
-  const { status, remaining, expense, closings } = nums;
-  if (status === 'paid') return settledAs(closingsForCustomer(closings), '완납');
-  const credit = fromCredit ? `선입금 ${formatWon(fromCredit)} 빼고 ` : '';
-  if (status === 'partial' && remaining) return `${credit}부분입금(잔액 ${formatWon(remaining)})`;
-  if (status === 'expense') return `지출 ${formatWon(expense)}`;
-  return isPlanned(event) ? `예정 ${formatWon(planned)}` : `${credit}미수 ${formatWon(remaining)}`;
+function tagOf({ billed, received, closings, open, planned }: StatementLine): string {
+  if (planned) return `예정 ${formatWon(planned)}`;
+  const others = closingsForCustomer(closings);
+  if (billed && !open) return settledAs(others, '완납');
+  const rest = received ? `부분입금(잔액 ${formatWon(open)})` : `미수 ${formatWon(open)}`;
+  return [...tellClosings(others), rest].join(' · ');
 }
 
-/** A balance from earlier books is no sale, but to the client it is billed: without it, the sums don't lead to what is open. */
-const billedFor = (event: CalendarEvent, { revenue }: Pick<EventLedgerNums, 'revenue'>): number =>
-  isOpeningBalance(event) ? (findLedgerRow(event.id)?.totalAmount ?? 0) : revenue;
-
-const billedInAll = (rows: readonly CalendarEvent[]) =>
-  sumOf(rows, (event) => billedFor(event, getEventLedgerNums(event)));
-
-function messageLine(row: RowWithFigures): string {
-  const { event, nums } = row;
-  const { remaining, status } = nums;
-  const billed = billedFor(event, nums);
-  const isDeposit = status === 'partial' && !billed && !remaining;
-  const sum =
-    (isSettlementVoucher(event) && !billed) || isDeposit
-      ? `선입금 ${formatWon(nums.collected)}`
-      : `${formatWon(billed)} (${tagOf(row)})`;
+function messageLine(line: StatementLine): string {
+  const { event, billed, received } = line;
+  const isDeposit = !billed && received > 0;
+  const sum = isDeposit ? `선입금 ${formatWon(received)}` : `${formatWon(billed)} (${tagOf(line)})`;
   return `• ${event.start_date} | ${customerViewOf(event).title} : ${sum}`;
+}
+
+type NamedSum = readonly [name: string, sum: number, look?: string];
+
+/** They lead from what was billed to what is open. */
+function sumsOf(lines: readonly StatementLine[], names: readonly [string, string, string]): NamedSum[] {
+  const add = (key: 'billed' | 'received' | 'open' | 'planned') => sumOf(lines, (line) => line[key]);
+  const [billed, received, open, planned] = [add('billed'), add('received'), add('open'), add('planned')];
+  const closings = mergedClosings(lines.map((line) => line.closings));
+  const credit = received + sumOfClosings(closings) + open + planned - billed;
+  const others: NamedSum[] = closingsForCustomer(closings).map(({ name, sum }) => [name, sum]);
+  const later: NamedSum[] = [
+    ['예정 작업 금액', planned],
+    ['남은 선금', credit],
+  ];
+  return [
+    [names[0], billed],
+    [names[1], received, 'settled'],
+    ...others.filter(([, sum]) => sum),
+    [names[2], open, 'open'],
+    ...later.filter(([, sum]) => sum),
+  ];
 }
 
 const RULE = '-'.repeat(26);
@@ -110,6 +119,8 @@ const RULE = '-'.repeat(26);
 const unlistedDebt = (owed: number, listed: number) =>
   owed === listed ? [] : [`다른 기간까지 포함한 현재 미수금: ${formatWon(owed)}`];
 
+const openOf = (lines: readonly StatementLine[]) => sumOf(lines, ({ open }) => open);
+
 export const copySettlementStatementForKakao = settlementCommand(
   'copySettlementStatementForKakao',
   async () => {
@@ -117,20 +128,18 @@ export const copySettlementStatementForKakao = settlementCommand(
     const chosen = await rowsOfAddressee(rowsOfStatement, '청구서', chosenClient());
     if (!chosen) return;
     const { client, rows } = chosen;
-    const { collected, closed, remaining, planned } = tallyOf(rows);
+    const statement = statementLines(rows);
     const claim = claimOn(client);
     const lines = [
       `📋 [${nameOnPapers(client)}] 거래·정산 명세 안내`,
       `발행일: ${today()} (총 ${rows.length}건)`,
       RULE,
-      ...figuresOfRows(rows).map(messageLine),
+      ...statement.map(messageLine),
       RULE,
-      `• 총 청구 합계: ${formatWon(billedInAll(rows))}`,
-      `• 기 입금 합계: ${formatWon(collected.sum)}`,
-      ...(closed.sum ? [`• 입금 없이 정리: ${formatWon(closed.sum)}`] : []),
-      `• 잔여 미수금 합계: ${formatWon(remaining.sum)}`,
-      ...(planned.sum ? [`• 예정 작업 금액: ${formatWon(planned.sum)}`] : []),
-      ...unlistedDebt(claim.total, remaining.sum).map((line) => `• ${line}`),
+      ...sumsOf(statement, ['총 청구 합계', '기 입금 합계', '잔여 미수금 합계']).map(
+        ([name, sum]) => `• ${name}: ${formatWon(sum)}`,
+      ),
+      ...unlistedDebt(claim.total, openOf(statement)).map((line) => `• ${line}`),
       ...senderLines(claim),
       '감사합니다.',
     ];
@@ -141,13 +150,9 @@ export const copySettlementStatementForKakao = settlementCommand(
   },
 );
 
-function SheetRow({ event, nums, planned, fromCredit, number }: RowWithFigures & { number: number }) {
-  const { collected, closings, remaining, revenue } = nums;
-  const others = [
-    // A discount's own row lowers the bill, and pays none.
-    ...(revenue < 0 ? [] : tellClosings(closingsForCustomer(closings))),
-    ...(fromCredit ? [`선입금 ${formatWon(fromCredit)}`] : []),
-  ];
+function SheetRow({ event, number, ...line }: StatementLine & { number: number }) {
+  const { billed, received, closings, open, planned } = line;
+  const others = tellClosings(closingsForCustomer(closings));
   return (
     <tr>
       <td class="center">{number}</td>
@@ -157,15 +162,15 @@ function SheetRow({ event, nums, planned, fromCredit, number }: RowWithFigures &
         {customerViewOf(event).title || '-'}
         {isVatOnTop(event) && ' (부가세별도)'}
       </td>
-      <td class="number">{formatWon(billedFor(event, nums))}</td>
+      <td class="number">{formatWon(billed)}</td>
       <td class="number">
-        {[...(collected || !others[0] ? [formatWon(collected)] : []), ...others].join(' + ')}
+        {[...(received || !others[0] ? [formatWon(received)] : []), ...others].join(' + ')}
       </td>
       <td class="number">
         {planned > 0 ? (
           `예정 ${formatWon(planned)}`
         ) : (
-          <b class={remaining > 0 ? 'open' : 'settled'}>{formatWon(remaining)}</b>
+          <b class={open > 0 ? 'open' : 'settled'}>{formatWon(open)}</b>
         )}
       </td>
     </tr>
@@ -186,7 +191,7 @@ function notesFor(client: string, listed: number): string[] {
 const HEADS = ['No', '일자', '거래처명', '건명 / 내역', '청구금액', '입금완료', '미수잔액'];
 
 function Sheet({ rows, client }: { rows: readonly CalendarEvent[]; client: string }) {
-  const { collected, closed, remaining, planned } = tallyOf(rows);
+  const lines = statementLines(rows);
   return (
     <A4Sheet>
       <h1>{client ? `[${nameOnPapers(client)}] 거래 및 정산 명세서` : '매출 및 미수금 정산 명세서'}</h1>
@@ -196,20 +201,18 @@ function Sheet({ rows, client }: { rows: readonly CalendarEvent[]; client: strin
       <table>
         <HeadRow heads={HEADS} />
         <RowsWithEnding
-          rows={figuresOfRows(rows).map((row, index) => (
-            <SheetRow key={row.event.id} {...row} number={index + 1} />
-          ))}
+          rows={lines.map((line, index) => <SheetRow key={line.event.id} {...line} number={index + 1} />)}
         >
           <EndingRow span={HEADS.length}>
             <p class="sums">
-              <b>총 청구액: {formatWon(billedInAll(rows))}</b>
-              <b class="settled">기 수금액: {formatWon(collected.sum)}</b>
-              {closed.sum > 0 && <b>입금 없이 정리: {formatWon(closed.sum)}</b>}
-              <b class="open">미수 잔액 합계: {formatWon(remaining.sum)}</b>
-              {planned.sum > 0 && <b>예정 작업 금액: {formatWon(planned.sum)}</b>}
+              {sumsOf(lines, ['총 청구액', '기 수금액', '미수 잔액 합계']).map(([name, sum, look]) => (
+                <b key={name} class={look}>
+                  {name}: {formatWon(sum)}
+                </b>
+              ))}
             </p>
             {/* The sheet of several clients stays in the firm. */}
-            {(client ? notesFor(client, remaining.sum) : []).map((note) => (
+            {(client ? notesFor(client, openOf(lines)) : []).map((note) => (
               <p key={note} class="claim">
                 {note}
               </p>
@@ -267,7 +270,11 @@ export const exportSettlementCsv = settlementCommand('exportSettlementCsv', () =
   const events = listed.length ? listed : ledgerEvents();
   if (!events.length) return showToast('내보낼 매출/정산 내역이 없습니다.', 'warn');
   const cells = Object.values(CSV_COLUMNS);
-  const rows = figuresOfRows(events).map(({ event, nums }) => cells.map((cell) => cell(event, nums)));
+  const open = openAmounts(events);
+  const rows = events.map((event) => {
+    const nums = { ...rowFigures(event), remaining: open.get(event) ?? 0 };
+    return cells.map((cell) => cell(event, nums));
+  });
   downloadCsv(`누브라AI비서_장부정산내역_${today()}.csv`, toCsv([Object.keys(CSV_COLUMNS), ...rows]));
   showToast('📊 매출·미수금·지출 장부 엑셀(CSV) 파일이 다운로드되었습니다!', 'success');
 });

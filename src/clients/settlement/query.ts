@@ -3,14 +3,13 @@
 import { type LikelyDouble, likelyDoubles } from '../../books/double-costs';
 import { keepShowing } from '../../books/party/rename';
 import { sumOf, toNumber, vatModeOf } from '../../books/rules/amounts';
-import { isGiroBillEvent, isSavedQuoteVaultEvent, isSettlementVoucher } from '../../books/rules/classify';
+import { isGiroBillEvent, isSavedQuoteVaultEvent } from '../../books/rules/classify';
 import { costsCountedTwice, type Scope } from '../../books/rules/job-costs';
-import { closingsIn, moneyIn, onDebtAlone, sumOfClosings } from '../../books/rules/ledger/details';
+import { closingsIn, moneyIn, sumOfClosings } from '../../books/rules/ledger/details';
 import {
   collectedAmount,
   type EventLedgerNums,
   getEventLedgerNums,
-  isPlanned,
   openEvents,
   stillToCome,
 } from '../../books/rules/ledger/event-figures';
@@ -100,54 +99,34 @@ export function rowFigures(event: CalendarEvent, nums = getEventLedgerNums(event
   return { ...nums, collected: collectedAmount(event, nums) };
 }
 
-/** What was sold, less returns, is collected, closed without money, open today, or `planned`: still to come for work of later days. */
-const TALLIED = ['revenue', 'collected', 'closed', 'remaining', 'planned', 'expense'] as const;
-type Tallies = Record<(typeof TALLIED)[number], { sum: number; count: number }>;
+/** What was sold, less returns, is open today, or `planned`: still to come for work of later days. */
+const TALLIED = ['revenue', 'remaining', 'planned', 'expense'] as const;
+interface Tally {
+  sum: number;
+  count: number;
+}
+type Tallies = Record<(typeof TALLIED)[number], Tally>;
 
-const talliesBy = (read: (key: (typeof TALLIED)[number]) => Tallies['revenue']) =>
+const talliesBy = (read: (key: (typeof TALLIED)[number]) => Tally) =>
   Object.fromEntries(TALLIED.map((key) => [key, read(key)])) as Tallies;
 
-/** Each event with its figures, and what the client owes of it today. */
-function withOpenAmounts(events: readonly CalendarEvent[]) {
-  const open = new Map(openEvents(events).map(({ event, unpaid }) => [event, unpaid]));
-  return events.map((event) => {
-    const nums = getEventLedgerNums(event);
-    const remaining = open.get(event) ?? 0;
-    const fromCredit = isPlanned(event) ? 0 : Math.max(0, nums.remaining - remaining);
-    return { event, nums, remaining, fromCredit, planned: stillToCome(event) };
-  });
-}
-
-export interface RowWithFigures {
-  event: CalendarEvent;
-  nums: EventLedgerNums;
-  planned: number;
-  /** What the client's unspent credit takes off: it stands on a row of its own as received. */
-  fromCredit: number;
-}
-
-/** The listed events with figures that add up to `tallyOf`: what is open is less by the clients' unspent credit. */
-export function figuresOfRows(events: readonly CalendarEvent[]): RowWithFigures[] {
-  return withOpenAmounts(events).map(({ event, nums, remaining, ...row }) => ({
-    ...{ event, ...row },
-    nums: { ...rowFigures(event, nums), remaining },
-  }));
-}
+/** What is open of each: together less by the clients' unspent credit. */
+export const openAmounts = (events: readonly CalendarEvent[]) =>
+  new Map(openEvents(events).map(({ event, unpaid }) => [event, unpaid]));
 
 /** The sums, and the counts of the amounts above 0. */
 export function tallyOf(events: readonly CalendarEvent[]): Tallies {
   const tallies = talliesBy(() => ({ sum: 0, count: 0 }));
-  for (const { event, nums, remaining, planned } of withOpenAmounts(events)) {
+  const open = openAmounts(events);
+  for (const event of events) {
+    const nums = getEventLedgerNums(event);
     const add = (key: keyof Tallies, amount: number) => {
       tallies[key].sum += amount;
       if (amount > 0) tallies[key].count++;
     };
     add('revenue', nums.revenue);
-    add('collected', collectedAmount(event, nums));
-    // A voucher's sum stands on the sale that it closed.
-    if (!isSettlementVoucher(event)) add('closed', sumOfClosings(onDebtAlone(nums.closings)));
-    add('remaining', remaining);
-    add('planned', planned);
+    add('remaining', open.get(event) ?? 0);
+    add('planned', stillToCome(event));
     add('expense', nums.expense);
   }
   return tallies;
@@ -187,7 +166,7 @@ function tallyOfAll(): Tallies {
   }));
 }
 
-interface PeriodTally extends Tallies {
+interface PeriodTally extends Tallies, Receipts {
   /** Costs of jobs that are purchases too. The expenses hold them once. */
   costsTwice: number;
 }
@@ -205,7 +184,7 @@ function tallyOfPeriod(tally: Tallies, receipts: Receipts, scope: Scope, client:
   };
 }
 
-type Receipts = Pick<Tallies, 'collected' | 'closed'>;
+type Receipts = Record<'collected' | 'closed', Tally>;
 const knownReceipts = perInputs<string, Receipts>();
 
 const tallyOfRows = (rows: Ledger, read: (row: Ledger[number]) => number) => {
