@@ -47,7 +47,7 @@ function MoneyPills({ unpaidCount, unpaidSum, sales, urgentBills }: Stats) {
           title="클릭하여 미수금 정산소 열기"
           onClick={() => callCommand('openSettlementModal')}
         >
-          🚨 미수금 {unpaidCount}건 ({formatKRWShort(unpaidSum)})
+          🚨 월 미수금 {unpaidCount}건 ({formatKRWShort(unpaidSum)})
         </Pill>
       )}
       {urgentBills > 0 && (
