@@ -164,7 +164,9 @@ function SheetRow({ event, number, ...line }: StatementLine & { number: number }
       </td>
       <td class="number">{formatWon(billed)}</td>
       <td class="number">
-        {[...(received || !others[0] ? [formatWon(received)] : []), ...others].join(' + ')}
+        {[...(received || !others[0] ? [formatWon(received)] : []), ...others].map((sum) => (
+          <div key={sum}>{sum}</div>
+        ))}
       </td>
       <td class="number">
         {planned > 0 ? (
