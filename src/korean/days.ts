@@ -9,6 +9,7 @@ import {
   parseDay,
 } from '../core/values/dates';
 import { getKoreanHolidayName } from '../core/values/holidays';
+import { lengthsIn } from './lengths';
 import { type Looking, lookingAt } from './looking';
 import { COUNT, NUMERAL, readNumeral } from './money/numerals';
 import { findForms, form, isPeriod, type Span } from './span';
@@ -68,7 +69,8 @@ const REACH: Record<Looking, { back: number; ahead: number }> = {
   back: { back: 320, ahead: 92 },
   around: { back: 270, ahead: 300 },
   nearest: { back: 182, ahead: 182 },
-  month: { back: 182, ahead: 182 },
+  // In September the wages of January are this year's.
+  month: { back: 270, ahead: 182 },
 };
 
 function yearOf(month: number, day: number, { today, looking }: Known): number {
@@ -479,7 +481,8 @@ function lookingIn(text: string): (day: Omit<Span, 'kind'>) => ReturnType<typeof
   };
 }
 
-function findSingle(text: string, { today, looking }: Sense): DaySpan[] {
+function findSingle(said: string, { today, looking }: Sense): DaySpan[] {
+  const text = withoutSpans(said, lengthsIn(said));
   const toldOf = looking ? () => ({ looking }) : lookingIn(text);
   const found = findForms<DaySpan & { isHoliday: boolean }, Form>(
     text,

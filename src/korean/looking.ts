@@ -7,7 +7,7 @@ import type { Span } from './span';
 import { collapseSpaces, UNDERSTOOD, wordsLeft } from './text';
 import { findTimes } from './times';
 import { FIRM_KIND, isProductWord } from './trade-words';
-import { findVerbs, isOfMoney, saysWhich } from './verbs';
+import { endsClause, findVerbs, isOfMoney, saysWhich } from './verbs';
 import { wordsFor } from './vocabulary';
 
 /**
@@ -41,7 +41,9 @@ const NOTED = /(?:옴|(?<![포명])함|나감)$/;
 const DONE = new RegExp(
   `(?:[줌됨킴]|(?<![${endingIn(0)}${endingIn(21)}])음|매[출입]|${wordsFor('owed', 'credit', 'means')}(?:으?로)?)$`,
 );
-const IS_FINISHED = /(?:완료|끝|마감|마무리)$/;
+const IS_FINISHED = /(?:완료|끝|마무리)$/;
+/** 신청 마감 17일, 납기 1/31 */
+const NAMES_DEADLINE = /(?:납기|기한|마감|만기)일?[은:]?\s*$/;
 
 /** 금요일 매출 스티커 3장, 28일 입금 간판값, 18일 모듈 8만원 장부에: what an entry of the books is stands before the goods, or is said. */
 const isEntry = (clause: string) =>
@@ -129,20 +131,37 @@ export function lookingAt(text: string, day: Pick<Span, 'start' | 'end'>): Told 
   const isToDo = last?.mood === 'noun' && clause.endsWith('기');
   if (isPutThere || isToDo || last?.mood === 'coming' || last?.mood === 'order')
     return { looking: 'ahead', isSure: true };
+  // 목요일 썬팅 55만 선금 15만 받음: that has come for work that is still to be done.
+  const isPaidAhead = findAmounts(clause).some(({ role }, at) => role === 'deposit' && at > 0);
+  if (isPaidAhead && text.startsWith(clause, day.end)) return { looking: 'ahead' };
   if (IS_TOLD.test(clause)) return { looking: 'back', isSure: true };
   // 금요일까지 시공 완료: a noun alone doesn't say that it is done by then.
-  if (text.endsWith('까지', day.end)) return { looking: 'ahead', isSure: true };
+  if (text.endsWith('까지', day.end) || NAMES_DEADLINE.test(text.slice(0, day.start)))
+    return { looking: 'ahead', isSure: true };
   // 2시 입금 확인 방문, 3시 한마음교회: without a sum, only a verb tells that somebody has been there.
   const isVisit = findTimes(whole)[0] && last?.mood !== 'done' && !findAmounts(text)[0];
   if (isVisit && !IS_FINISHED.test(clause)) return { looking: 'ahead' };
   if (NOTED.test(clause)) return { looking: 'nearest' };
   // 10일 송금: without a sum it is to be remembered.
-  const isMoved = last && isOfMoney(last) && findAmounts(text)[0];
+  // And 10일 월세 45만 이체 is paid then, be it behind or ahead.
+  const isDue = last?.mood === 'noun' && isRegularCost(clause);
+  const isMoved = last && isOfMoney(last) && !isDue && findAmounts(text)[0];
   const isDone = isMoved || isEntry(clause) || DONE.test(clause) || IS_FINISHED.test(clause);
   return isDone ? { looking: 'back' } : lookingByThings(text, whole);
 }
 
-/** Of several days those of the matter itself: the 오늘 of "오늘 준다던 20만원 5일에 준대" only says which money is meant. */
+/** 내일은 비온다니까 | 모레 시공, but 내일 철거해서 | 모레 시공 are two days of work. */
+function tellsWhy(clause: string): boolean {
+  const words = clause.split(' ');
+  const reason = words.slice(0, words.findIndex(endsClause) + 1).join(' ');
+  const [verb] = findVerbs(reason);
+  return reason !== '' && (verb?.verb !== 'work' || verb.isNegated);
+}
+
+/**
+ * Of several days those of the matter itself: the 오늘 of "오늘 준다던 20만원 5일에 준대" only says which money is meant, and that of "오늘 못
+ * 끝내서 내일 하루 더" why.
+ */
 export function ownDays<Day extends Pick<Span, 'start' | 'end'>>(text: string, days: readonly Day[]) {
   const clauseBehind = ({ end }: Day, at: number) => text.slice(end, days[at + 1]?.start).trim();
   // 월말까지 줘야 돼 25일로 잡아줘
@@ -153,7 +172,9 @@ export function ownDays<Day extends Pick<Span, 'start' | 'end'>>(text: string, d
   if (ordered[0]) return ordered;
   const own = days.filter((day, at) => {
     const clause = clauseBehind(day, at);
-    return findVerbs(clause)[0]?.mood !== 'modifier' && !saysWhich(clause.split(' ', 1)[0]!);
+    return (
+      findVerbs(clause)[0]?.mood !== 'modifier' && !saysWhich(clause.split(' ', 1)[0]!) && !tellsWhy(clause)
+    );
   });
   return own[0] ? own : days;
 }

@@ -346,7 +346,9 @@ export function saidInFull(clause: string, mood: Mood = 'done'): string {
 
 /** 쉬는날인데, 급하대서, 바쁘니까: a clause ends there, and the next one may be about somebody else. But 약국 가서 tells where. */
 const ENDS_CLAUSE = new RegExp(
-  apart(`(?:${FINAL_N}데|(?:해|돼|라|아|어|여|려|져|쳐|춰|줘|대|래|워)서|니까|길래|느라|다가)$`),
+  apart(
+    `(?:(?<!구)${FINAL_N}데|(?:해|돼|라|아|어|여|려|져|쳐|춰|줘|대|래|워|와|나|내)서|${LETTER}이라|니까|길래|느라|다가)$`,
+  ),
 );
 export const endsClause = (word: string) => ENDS_CLAUSE.test(apart(word));
 

@@ -31,6 +31,8 @@ export type Meaning =
   | 'goods'
   /** A machine, a van or a courier, which come with their driver, the rubbish that they take away, and what that costs. */
   | 'hired'
+  /** Of these, what is paid by the day, where a courier is paid by the trip. */
+  | 'byDay'
   /** What work costs. A client pays it for a job, and the firm pays it to its men. */
   | 'labour'
   /** What only the firm pays, to its own people. */
@@ -187,7 +189,7 @@ const ROWS: readonly [meanings: readonly Meaning[], words: string][] = [
   [['material', 'laid'], '데코타일'],
   // Bought by the can, and sold by the floor
   [['thing'], '우레탄 에폭시 탄성코트'],
-  [['hired'], '살수차 미니포크레인 아시바 발전기 컴프레서=콤프레샤'],
+  [['hired', 'byDay'], '살수차 미니포크레인 아시바 발전기 컴프레서=콤프레샤'],
   [['material', 'laid'], '장판 몰딩 샷시=샤시=새시 창호 싱크대'],
   [['material', 'craft'], '타일'],
   [['material', 'place'], '자동문'],
@@ -202,11 +204,15 @@ const ROWS: readonly [meanings: readonly Meaning[], words: string][] = [
     '부품 소모품 (?:강화|복층|접합|통|무늬|망입|반사|방화|색)?유리 거울 선반 필름 상품 물품 자재',
   ],
   [
-    ['hired'],
+    ['hired', 'byDay'],
     `
-      사다리차 스카이차=스카이 크레인차=크레인 카고크레인=카고 고소작업차 지게차 덤프트럭=덤프 펌프카 포크레인=굴삭기=굴착기 비계 장비 용달=용달차=용차 화물
-      택배 퀵 렌터카=렌트카=렌탈카 폐기물=폐기물차 용달비=용차비=운반비=운임=화물비 퀵비 택배비=배송비 장비비=장비대 크레인비 스카이비
+      사다리차 스카이차=스카이 크레인차=크레인 카고크레인=카고 고소작업차 지게차 덤프트럭=덤프 펌프카 포크레인=굴삭기=굴착기 비계 장비
+      렌터카=렌트카=렌탈카 장비비=장비대 크레인비 스카이비
     `,
+  ],
+  [
+    ['hired'],
+    '용달=용달차=용차 화물 택배 퀵 폐기물=폐기물차 용달비=용차비=운반비=운임=화물비 퀵비 택배비=배송비',
   ],
   [['labour'], '인건비=노무비=노임=품값=품삯'],
   [['wage', 'regular'], '급여=월급=임금(?!님) 상여금 퇴직금'],

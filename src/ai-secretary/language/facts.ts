@@ -1,8 +1,8 @@
 /** What a sentence names: every word of it is a fact, a word of the books or the calendar, or left over. */
-import { isLength } from '../../books/titles/appointment';
 import { isSaidTwice, namesThing } from '../../books/titles/priced-parts';
 import { findCustomers } from '../../books/titles/title-client';
 import { type DaySpan, findDays } from '../../korean/days';
+import { lengthsIn } from '../../korean/lengths';
 import type { Looking } from '../../korean/looking';
 import type { Amount } from '../../korean/money/amounts';
 import type { VatMode } from '../../korean/money/vat';
@@ -157,16 +157,14 @@ export function readFacts(text: string, { today, parties: names, looking }: Know
     return more;
   };
   const rest = () => withoutSpans(text, spans);
-  const dated = findDays(rest(), { today, looking });
-  const isWorked = (day: Span) => isLength(text, day);
-  const days = add(dated.filter((day) => !isWorked(day)));
   // The 3일 of "일당 25만원 3일" counts what is paid for.
   const worked = add(
-    dated.filter(isWorked).map(({ start, end }): Quantity => {
+    lengthsIn(text).map(({ start, end }): Quantity => {
       const value = Number.parseInt(text.slice(start), 10);
       return { kind: 'quantity', start, end, value, unit: '일', measure: '일' };
     }),
   );
+  const days = add(findDays(rest(), { today, looking }));
   const phrases = add(PHRASES.flatMap(([sense, pattern]) => wordsIn(rest(), pattern, sense)));
   const times = add(findTimes(rest()));
   const mayBeNamed = rest();

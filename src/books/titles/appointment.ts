@@ -3,8 +3,8 @@ import { addDays, daysBetween, spokenDay, today } from '../../core/values/dates'
 import { lookingOfMessage, orderInMessage } from '../../korean/chat';
 import { findCodes } from '../../korean/codes';
 import { type DaySpan, findDays, isHolidayName } from '../../korean/days';
-import { beginsWithTime, ownDays } from '../../korean/looking';
-import { SUM } from '../../korean/money/numerals';
+import { lengthsIn } from '../../korean/lengths';
+import { ownDays } from '../../korean/looking';
 import { findParties } from '../../korean/names/parties';
 import { isBill, isRegularCost } from '../../korean/own-costs';
 import { withoutTakenBack } from '../../korean/said-anew';
@@ -12,7 +12,6 @@ import type { Span } from '../../korean/span';
 import { collapseSpaces, wordsLeft } from '../../korean/text';
 import { findTimes, type TimeSpan } from '../../korean/times';
 import {
-  DAY_WORKER,
   DAYS_IN_WORDS,
   isProductOrSpecWord,
   isSupply,
@@ -20,7 +19,7 @@ import {
   saysHow,
 } from '../../korean/trade-words';
 import { COUNTER } from '../../korean/units';
-import { findVerbs, isOfMoney } from '../../korean/verbs';
+import { endsClause, findVerbs, isOfMoney } from '../../korean/verbs';
 import { isWordFor, wordsFor } from '../../korean/vocabulary';
 import { partyNames } from '../party/vendors';
 import { namesThing } from './priced-parts';
@@ -38,38 +37,13 @@ function isAppointment(title: string, { from, to, isRough, start, end }: DaySpan
   return !isRough && (daysBetween(from, to) < LONGEST_JOB || isLongJob);
 }
 
-const MOST_DAYS_OF_WORK = 14;
-const IS_COUNTED = new RegExp(
-  String.raw`(?:(?:\d|[한두세네])\s?[명인]|씩|${DAY_WORKER}|${wordsFor('labour', 'wage', 'worker')}(?:\s*${SUM})?)\s*[*x×]?\s*$`,
-);
-const COUNTS_OR_TELLS = new RegExp(
-  String.raw`^\s*[*x×]?\s*(?:\d+\s?(?:명|인)|일당|${SUM}\s?씩|했|함(?![가-힣])|걸[렸려림])`,
-);
-/** "크레인 2일 110만원", but not "크레인 2일" */
-const IS_HIRED = new RegExp(`${wordsFor('hired', 'rent')}(?:\\s?임대)?\\s*$`);
-/**
- * The 2일 of "2명 2일", "박씨 2일", "인건비 2일", "일당 18만 2일", "25만원씩 2일", "2일 25만원씩" and "목공 2일 했음" is how long it takes.
- */
-export function isLength(title: string, { start, end }: Span): boolean {
-  const [, count] = /^(?:이번\s?주\s)?(\d{1,2})일$/.exec(title.slice(start, end).trim()) ?? [];
-  // Nobody has worked 10 days for 급여 10일 580만.
-  if (!count || Number(count) > MOST_DAYS_OF_WORK || isRegularCost(title)) return false;
-  // 박반장 12일 10시 점검
-  if (beginsWithTime(title.slice(end))) return false;
-  return (
-    IS_COUNTED.test(title.slice(0, start)) ||
-    (IS_HIRED.test(title.slice(0, start)) && new RegExp(`^\\s*${SUM}\\s*$`).test(title.slice(end))) ||
-    COUNTS_OR_TELLS.test(title.slice(end))
-  );
-}
-
 const DAYS = new RegExp(`\\d{1,2}일(?:간|치|동안)?|${DAYS_IN_WORDS}`, 'g');
 /** How many days a title says that the work takes; 1 when it says none. */
 export function daysOfWork(title: string): number {
-  for (const { 0: said, index: start } of title.matchAll(DAYS)) {
+  const lengths = lengthsIn(title);
+  for (const { 0: said, index } of title.matchAll(DAYS)) {
     const word = DAYS_IN_WORDS.split('|').indexOf(said) + 1;
-    const isCounted =
-      /[간치동안]$/.test(said) || isLength(title, { kind: 'length', start, end: start + said.length });
+    const isCounted = /[간치동안]$/.test(said) || lengths.some(({ start }) => start === index);
     if (word || isCounted) return word || Number.parseInt(said, 10);
   }
   return 1;
@@ -140,7 +114,7 @@ export function appointmentIn(
   const times = findTimes(title).filter(({ start, end }) => !PART_OF_NAME.test(title.slice(start, end)));
   const found = findDays(title, { today: said, looking });
   const days = found.filter(
-    (day) => isAppointment(title, day) && !isLength(title, day) && !isPayday(title, day),
+    (day) => isAppointment(title, day) && !isPayday(title, day),
   );
   const rest = wordsLeft(title, [...times, ...days, ...findCodes(title)]);
   // 신정 1월 1일 휴무
@@ -156,6 +130,9 @@ export function appointmentIn(
         party.isCertain && !rest.slice(0, party.start).trim() && !rest.slice(party.end, start).trim(),
     ) &&
     !OF_OTHERS.test(title.slice(end).trimStart());
+  // 비 온다니까 | 모레 하늘카페 시공, but 자재 가져왔는데 | 월말 결제
+  const isBehindReason = ({ start, end }: Span) =>
+    endsClause(rest.slice(0, start).trim()) && !OF_OTHERS.test(title.slice(end).trimStart());
   const isBeforeTime = (day: Span) =>
     times.some(({ start }) => start >= day.end && !title.slice(day.end, start).trim());
   return {
@@ -165,6 +142,7 @@ export function appointmentIn(
         isAtEdge(day) ||
         isBeforeTime(day) ||
         isBehindClient(day) ||
+        isBehindReason(day) ||
         isOfWork(title, day) ||
         (day.from >= said && isOnlyPromise(rest)) ||
         // "급여 10일 580만", but not "김반장 일당 18만원 금요일에 주기로"
@@ -237,7 +215,10 @@ export function takeAppointment(typed: string, said?: string): Appointment {
   const day =
     days.find(({ end }) => time && !title.slice(end, time.start).trim()) ??
     daysOfJob(title, days, said ?? today())[0];
-  const read = [day, time].filter((span) => span !== undefined);
+  // 내일은 비 온다니까 | 모레 시공
+  const own = ownDays(title, days);
+  const others = days.filter((other) => !own.includes(other) && /\D/.test(title[other.start]!));
+  const read = [day, time, ...others].filter((span) => span !== undefined);
   return {
     title: collapseSpaces(wordsLeft(title, read)) || title,
     ...((day ?? rough) && { day: day ?? rough }),

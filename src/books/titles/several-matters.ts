@@ -10,7 +10,6 @@ import { findTimes } from '../../korean/times';
 import { DAY_WORKER, isOfTrade, isSupplyShop, peopleNamedIn } from '../../korean/trade-words';
 import { findVerbs, saidInFull, type VerbSpan } from '../../korean/verbs';
 import { partyNames } from '../party/vendors';
-import { isLength } from './appointment';
 import { PARTICLE, soundsLikeCustomer } from './new-client';
 import { findCustomers } from './title-client';
 
@@ -62,7 +61,7 @@ function partiesIn(text: string, names: PartyNames): Named[] {
 /** What a line names, where names are out of the others' sight. */
 function factsOf(text: string, parties: readonly Named[]) {
   const visible = withoutSpans(text, parties);
-  const days = findDays(visible, { today: today() }).filter((day) => !isLength(text, day));
+  const days = findDays(visible, { today: today() });
   const whens: Span[] = [...days, ...findTimes(visible)];
   const amounts: Span[] = findAmounts(visible).filter(({ role }) => role !== 'vat');
   const rest = withoutSpans(visible, [...whens, ...amounts]);
