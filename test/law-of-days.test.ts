@@ -59,7 +59,12 @@ const TEXTS: Record<Kind, string[]> = {
     '부가세 85만원',
     '공과금 9만원',
   ],
-  'to come': ['하늘카페 간판 시공 30만원', '하늘카페 현수막 5만원 설치해야 돼', '하늘카페 실측'],
+  'to come': [
+    '하늘카페 간판 시공 30만원',
+    '하늘카페 현수막 5만원 설치해야 돼',
+    '하늘카페 실측',
+    '하늘카페 썬팅 55만원 선금 15만원 받음',
+  ],
   goods: ['하나약국 시트 9만원', '하늘카페 현수막 5만원'],
 };
 
@@ -103,7 +108,8 @@ const WAYS: Record<string, (words: string) => Promise<unknown>> = {
   async assistant(said) {
     await handleUserCommand(said);
     const card = conversation.get().messages.at(-1)!;
-    await pressButton(card.id, buttonsOn(card)[0]!);
+    const [first] = buttonsOn(card);
+    if (first) await pressButton(card.id, first);
   },
   async 'job form'(title) {
     openJob('', state.selectedDate);
@@ -131,7 +137,8 @@ async function bookedOn(today: string, way: (words: string) => Promise<unknown>,
 function truthOf(kind: Kind, words: string, day: string, today: string, way: string): string {
   const isOfFirm = !/하늘카페|하나약국/.test(words);
   if (kind === 'done') return `${day} ${isOfFirm ? 'spent ' : ''}paid`;
-  if (kind !== 'regular') return `${day} ${/\d만/.test(words) ? 'owed' : 'none'}`;
+  if (kind !== 'regular')
+    return `${day} ${words.includes('선금') ? 'paid' : /\d만/.test(words) ? 'owed' : 'none'}`;
   if (day <= today) return `${day} spent paid`;
   // The assistant reminds of it. In the calendar it stands as a bill that is still to be paid.
   return way === 'assistant' ? `${day} none` : `${day} spent owed`;
@@ -157,5 +164,36 @@ test.each(Object.keys(TEXTS) as Kind[])('%s: on the day that is meant, whoever r
         const booked = await bookedOn(today, WAYS[way]!, line);
         if (booked.join() !== truth) wrong.push(`${today} ${way}: ${line}: ${booked}, and not ${truth}`);
       }
+  expect(wrong).toEqual([]);
+});
+
+const TODAY = '2027-09-02';
+/** Each with what belongs to it: a day that only says why is none of the job's. */
+const REASONS = ['내일은 비 온다니까', '오늘 자재가 안 와서', '일요일에 오픈이라', '15일에 허가가 끝나니까'];
+const JOBS = ['하늘카페 시공', '하늘카페 간판 달아야 돼', '하늘카페 실측'];
+const HIRED = ['크레인', '스카이차', '지게차 임대', '발전기', '인부 2명', '박씨'];
+const PRICES = ['75만원', '임대 75만원'];
+
+const composed = [
+  ...REASONS.flatMap((why) =>
+    JOBS.map(
+      (job, at) =>
+        [
+          `${why} ${['모레', '10일에', '월요일'][at]} ${job}`,
+          ['2027-09-04', '2027-09-10', '2027-09-06'][at]!,
+        ] as const,
+    ),
+  ),
+  ...HIRED.flatMap((hired) => PRICES.map((price, at) => [`${hired} ${at + 3}일 ${price}`, TODAY] as const)),
+  ...['간판 신청 마감 17일', '간판 신청 17일 마감', '간판 신청 17일까지'].map(
+    (text) => [text, '2027-09-17'] as const,
+  ),
+];
+test.each(Object.keys(WAYS))('%s: the job is on its own day, and a length is none', async (way) => {
+  const wrong: string[] = [];
+  for (const [text, day] of composed) {
+    const [booked = 'nothing'] = await bookedOn(TODAY, WAYS[way]!, text);
+    if (!booked.startsWith(day)) wrong.push(`${text}: ${booked}, and not ${day}`);
+  }
   expect(wrong).toEqual([]);
 });

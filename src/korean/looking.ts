@@ -42,8 +42,10 @@ const DONE = new RegExp(
   `(?:[줌됨킴]|(?<![${endingIn(0)}${endingIn(21)}])음|매[출입]|${wordsFor('owed', 'credit', 'means')}(?:으?로)?)$`,
 );
 const IS_FINISHED = /(?:완료|끝|마무리)$/;
-/** 신청 마감 17일, 납기 1/31 */
 const NAMES_DEADLINE = /(?:납기|기한|마감|만기)일?[은:]?\s*$/;
+/** 1/25까지, 신청 마감 17일, 납기 1/31 */
+export const isDeadline = (text: string, { start, end }: Pick<Span, 'start' | 'end'>) =>
+  text.endsWith('까지', end) || NAMES_DEADLINE.test(text.slice(0, start));
 
 /** 금요일 매출 스티커 3장, 28일 입금 간판값, 18일 모듈 8만원 장부에: what an entry of the books is stands before the goods, or is said. */
 const isEntry = (clause: string) =>
@@ -136,8 +138,7 @@ export function lookingAt(text: string, day: Pick<Span, 'start' | 'end'>): Told 
   if (isPaidAhead && text.startsWith(clause, day.end)) return { looking: 'ahead' };
   if (IS_TOLD.test(clause)) return { looking: 'back', isSure: true };
   // 금요일까지 시공 완료: a noun alone doesn't say that it is done by then.
-  if (text.endsWith('까지', day.end) || NAMES_DEADLINE.test(text.slice(0, day.start)))
-    return { looking: 'ahead', isSure: true };
+  if (isDeadline(text, day)) return { looking: 'ahead', isSure: true };
   // 2시 입금 확인 방문, 3시 한마음교회: without a sum, only a verb tells that somebody has been there.
   const isVisit = findTimes(whole)[0] && last?.mood !== 'done' && !findAmounts(text)[0];
   if (isVisit && !IS_FINISHED.test(clause)) return { looking: 'ahead' };

@@ -4,20 +4,14 @@ import { lookingOfMessage, orderInMessage } from '../../korean/chat';
 import { findCodes } from '../../korean/codes';
 import { type DaySpan, findDays, isHolidayName } from '../../korean/days';
 import { lengthsIn } from '../../korean/lengths';
-import { ownDays } from '../../korean/looking';
+import { isDeadline, ownDays } from '../../korean/looking';
 import { findParties } from '../../korean/names/parties';
 import { isBill, isRegularCost } from '../../korean/own-costs';
 import { withoutTakenBack } from '../../korean/said-anew';
 import type { Span } from '../../korean/span';
 import { collapseSpaces, wordsLeft } from '../../korean/text';
 import { findTimes, type TimeSpan } from '../../korean/times';
-import {
-  DAYS_IN_WORDS,
-  isProductOrSpecWord,
-  isSupply,
-  isWorkWord,
-  saysHow,
-} from '../../korean/trade-words';
+import { DAYS_IN_WORDS, isProductOrSpecWord, isSupply, isWorkWord, saysHow } from '../../korean/trade-words';
 import { COUNTER } from '../../korean/units';
 import { endsClause, findVerbs, isOfMoney } from '../../korean/verbs';
 import { isWordFor, wordsFor } from '../../korean/vocabulary';
@@ -55,13 +49,12 @@ const PART_OF_NAME = /^24시|의$/;
 const IS_PAYMENT = new RegExp(
   String.raw`(?:${wordsFor('transfer')}|(?:[천백만원]\s.*${wordsFor('rest')}|(?:받|입금).*나머지[는도]?)(?:\s?\d\S*)?)\s*$`,
 );
-const NAMES_DEADLINE = /(?:납기일?|기한|마감일?|만기일?)[은:]?\s*$/;
 const isPaid = (title: string) => findVerbs(title).some((verb) => isOfMoney(verb) && verb.mood === 'done');
 /** Until then it has to be paid: "부가세 예정고지 85만원 1/25까지", "자동차세 납기 1/31", but not "합판 33만원 25일까지 납품". */
-const isDueDay = (title: string, { to, start, end }: DaySpan) =>
-  to > today() &&
-  (title.slice(start, end).includes('까지') || NAMES_DEADLINE.test(title.slice(0, start))) &&
-  !isWorkWord(title.slice(end).trim().split(/\s/)[0]!) &&
+const isDueDay = (title: string, day: DaySpan) =>
+  day.to > today() &&
+  isDeadline(title, day) &&
+  !isWorkWord(title.slice(day.end).trim().split(/\s/)[0]!) &&
   !isPaid(title);
 export const dueDayIn = (title: string): string | undefined =>
   findDays(title, { today: today() }).find((day) => isDueDay(title, day))?.to;
@@ -113,9 +106,7 @@ export function appointmentIn(
 ): { days: DaySpan[]; times: TimeSpan[] } {
   const times = findTimes(title).filter(({ start, end }) => !PART_OF_NAME.test(title.slice(start, end)));
   const found = findDays(title, { today: said, looking });
-  const days = found.filter(
-    (day) => isAppointment(title, day) && !isPayday(title, day),
-  );
+  const days = found.filter((day) => isAppointment(title, day) && !isPayday(title, day));
   const rest = wordsLeft(title, [...times, ...days, ...findCodes(title)]);
   // 신정 1월 1일 휴무
   const isOccasion = (words: string) =>

@@ -104,10 +104,8 @@ export function readCompleteOrder(reading: Reading): ParsedIntent | undefined {
     (verb) => verb && (verb.verb === 'finish' || isHung(reading, verb) || isDelivered(reading, verb)),
   );
   if (!order || !finished || !isAboutEvent(reading, facts) || movesMoney(facts)) return undefined;
-  // 금요일 9시 하늘카페 간판 마무리: that is still to be done.
-  const isPlanned =
-    facts.days.some(({ from }) => from > reading.today) && facts.times.some(({ isRough }) => !isRough);
-  if (isPlanned && finished.mood === 'noun') return undefined;
+  // 금요일 9시 하늘카페 간판 마무리, 신청 마감 17일: that is still to be done.
+  if (finished.mood === 'noun' && facts.days.some(({ from }) => from > reading.today)) return undefined;
   if (facts.senses.has('question')) return undefined;
   const isUndone =
     finished !== order && (order.verb === 'cancel' || (order.verb === 'correct' && finished.isNegated));
