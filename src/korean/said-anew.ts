@@ -1,4 +1,5 @@
 import { findDays } from './days';
+import { findAmounts } from './money/amounts';
 import { readText } from './read';
 import type { Span } from './span';
 import { collapseSpaces, wordsLeft } from './text';
@@ -44,4 +45,38 @@ export function withoutTakenBack(text: string, today: string): string {
   });
   wrong.push(...ruledOut);
   return wrong[0] ? collapseSpaces(wordsLeft(text, wrong)) : text;
+}
+
+/** 60 아니고 65만원, 90에서 85로: whoever tells both sums may leave out the unit. */
+const SHORT_FORMER = /(?<![\d.,])(\d{2,4})(?=[이가]?\s?(?:아니[라고]|말고|에서)\s?\d{2,4}(?:만|로))/;
+const SHORT_SUM = /(?<=\d만원에서\s?)(\d{2,4})(?=로)/;
+export const withUnits = (text: string) => text.replace(SHORT_FORMER, '$1만원').replace(SHORT_SUM, '$1만원');
+
+const SETS =
+  '변경|수정|정정|조정|고[쳐치]|바[꿔꾸뀌뀜]|증액|감액|인[상하]|올[라랐려렸리린림]|내[려렸리린림]|낮[추춰췄춤]|깎';
+const IS_SET = new RegExp(String.raw`^\S*로\s?(?:${SETS})`);
+const IS_AGREED = /^\S*로\s?(?:해\s?[주드]|하기로|합의)/;
+
+/**
+ * A new sum for what stands in the books or the calendar: "간판 320 아니고 340만원이야", "거울 90에서 85로 해주기로 했음", "책장 280만원으로 올랐어".
+ * `about` says which one it is, and perhaps why.
+ */
+export function newSumIn(typed: string): { about: string; former?: number; sum: number } | undefined {
+  const text = withUnits(typed);
+  const sums = findAmounts(text);
+  for (const [at, { start, value }] of sums.entries()) {
+    const former = sums[at - 1];
+    const between = former && text.slice(former.start, start).trimEnd();
+    const isInstead = between !== undefined && /^\S+\s?(?:아니|아니[라고]|말고)$/.test(between);
+    const isFrom = between !== undefined && /^\S+에서$/.test(between);
+    const behind = text.slice(start);
+    if (!isInstead && !IS_SET.test(behind) && !(isFrom && IS_AGREED.test(behind))) continue;
+    const isFormer = isInstead || isFrom;
+    return {
+      about: text.slice(0, isFormer ? former!.start : start).trim(),
+      ...(isFormer && { former: former!.value }),
+      sum: value,
+    };
+  }
+  return undefined;
 }

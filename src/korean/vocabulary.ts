@@ -335,7 +335,7 @@ const ROWS: readonly [meanings: readonly Meaning[], words: string][] = [
   [['owedByUs', 'office'], '미지급금 미지급'],
   [['unsettled'], '미확정 미정 미결정 (?:협의|조율|논의|검토|상의)(?:\\s?중)?'],
   [['discount'], '할인(?!가)=네고=에누리=DC=디씨 공제(?!회|조합) 차감 감액 절사'],
-  [['lost'], '대손=탕감 감면 면제'],
+  [['lost'], '대손=탕감 감면 면제 포기'],
   [['receive', 'office'], '수금 수령'],
   [['receive', 'transfer', 'office'], '입금'],
   [['receive', 'receiveAll', 'office'], '완납=완불'],

@@ -412,7 +412,7 @@ test.each([
   ['하늘카페 간판 30만원 금요일로 밀렸어', 'update_event', { newDate: '2025-03-07', sum: 300_000 }],
   ['하늘카페 간판 30만원으로 바꿔줘', 'update_event', { mode: 'amount' }],
   ['아까 하늘카페 8만원 아니고 9만원이야', 'update_event', { mode: 'amount', sum: 80_000 }],
-  ['새봄식당 8만원 아니고 9만원이야', 'explain_ledger', {}],
+  ['새봄식당 8만원 아니고 9만원이야', 'update_event', { mode: 'amount', sum: 80_000 }],
   [
     '별빛어린이집 메뉴판 3개 9만원 주문하심 목요일 납품',
     'create_event',

@@ -18,7 +18,7 @@ import {
 import { asToldBefore, conversation, findMessage, say, setValue } from '../conversation';
 import { executeParsedIntent } from '../dispatch';
 import { intent } from '../intent';
-import { isAboutOther, mayCorrect, readCorrection, withCount } from '../language/corrections';
+import { mayCorrect, readCorrection, withCount } from '../language/corrections';
 import { isSmallTalk } from '../language/last-resort';
 import { SAID_AT_PARTY } from '../language/ledger/goods';
 import { isNoAnswer, isShortAnswer, readSentence, type Surroundings } from '../language/reading';
@@ -87,25 +87,29 @@ export async function correctCard(text: string, isAtCard: boolean): Promise<bool
   const known = { parties: getKnownVendorList(), today: today() };
   const isPartyOpen = ledgerDraft && (isNoParty(ledgerDraft.vendorName) || choicesFor(ledgerDraft)[1]);
   const shop = isAtCard && isPartyOpen ? newNameIn(text, known) : '';
+  const entry = waiting
+    ? {
+        party: findMessage(waiting.messageId)?.values['party'] ?? '',
+        sums: [eventIn(findMessage(waiting.messageId))?.amount, conversation.get().told?.sum],
+        work: findMessage(waiting.messageId)?.values['title'] ?? '',
+      }
+    : {
+        party: ledgerDraft!.vendorName,
+        sums: [ledgerDraft!.amount, conversation.get().told?.sum],
+        work: ledgerDraft!.itemName,
+      };
   const correction = readCorrection(text, {
     ...known,
+    entry,
     ...(shop && { parties: withNewName(shop, known.parties) }),
     isEach: conversation.get().told?.isEach ?? false,
     ...(ledgerDraft && { told: toldAgain(text, ledgerDraft.entryType, isCorrection) }),
   });
   // 미소치과도 and 미소치과 완납: one more, and no other name for this one.
   const isOneMore = /도[\s.!~]*$/.test(text) || (!isCorrection && tellsOfMoney(text));
-  if (!correction || (correction.party && isOneMore)) return false;
-  const card = waiting
-    ? {
-        party: findMessage(waiting.messageId)?.values['party'] ?? '',
-        amount: eventIn(findMessage(waiting.messageId))?.amount,
-      }
-    : { party: ledgerDraft!.vendorName, amount: ledgerDraft!.amount };
-  const sums = [card.amount ?? 0, conversation.get().told?.sum ?? 0];
-  if (isAboutOther(text, { party: card.party, sums }, known.parties)) return false;
+  if (!correction || correction.isOwed || (correction.party && isOneMore)) return false;
   const { party, date, time, method } = correction;
-  const whose = party && (isCorrection || isAtCard || !card.party) ? openNameAlone(party) : undefined;
+  const whose = party && (isCorrection || isAtCard || !entry.party) ? openNameAlone(party) : undefined;
   if (whose) {
     askWhose(text, whose, true);
     return true;

@@ -1,15 +1,21 @@
 /** What is said right after an event was entered or changed: 되돌려줘, 아니 3시로. */
+import { isSettlement } from '../../books/documents/directions';
+import { isNoParty } from '../../books/party/vendors';
 import { readable } from '../../books/readable';
+import { isLedgerDocument } from '../../books/rules/classify';
 import { lastDeletedAt, openTrashModal } from '../../calendar/trash/trash-modal';
 import { findRow } from '../../core/data/rows';
 import { instant, today } from '../../core/values/dates';
+import { hasSum } from '../../korean/money/amounts';
 import { findParties } from '../../korean/names/parties';
+import { isProductOrSpecWord } from '../../korean/trade-words';
 import { renderDeleteConfirm } from '../actions/events/delete-event';
 import { proposeAgain } from '../actions/events/new-event';
 import { withCorrection } from '../actions/ledger/entry-card';
 import { pressButton } from '../button-actions';
 import {
   asToldBefore,
+  buttonsOn,
   type Conversation,
   conversation,
   lastAnswer,
@@ -20,16 +26,16 @@ import { executeParsedIntent } from '../dispatch';
 import { intent } from '../intent';
 import {
   type Correction,
-  isAboutOther,
   mayCorrect,
   readCorrection,
   withCount,
+  wordsThatName,
 } from '../language/corrections';
 import { isAsBooked } from '../money/booking';
 import { getKnownVendorList } from '../money/parties';
 import { button, buttons, paragraph } from '../parts';
 import { drawer } from '../screen/panel';
-import type { AiLedgerSpec, MessageButton, ProposedEvent } from '../types';
+import type { AiLedgerSpec, ButtonActions, MessageButton, ProposedEvent } from '../types';
 
 const TAKE_BACK =
   /^(?:아[\s,.]+)?(?:아니[야다]?\s*)?(?:방금|아까|금방|그|이)?\s*(?:(?:지운|삭제한|완료한|바꾼|옮긴|수정한|한|넣은|등록한)\s*)?(?:거|꺼|것|건)?\s*(?:다시\s*)?(?:되돌려|돌려놔|원래대로|살려|복구|취소)\s*(?:(?:해|놔|돌려)?\s*(?:줘|놔|주세요)?)[.!~]*$/;
@@ -41,26 +47,33 @@ const RESTORE =
 /** 휴지통 열어줘, 지운 일정 어디서 찾아? */
 const SHOWS_TRASH =
   /^휴지통(?:[을를]?\s*(?:좀\s*)?(?:열어|보여)\s*(?:줘|주세요)?)?[.!~]*$|(?:^|\s)(?:지운|지워진|삭제한|삭제된)\s+\S+\s+어디\S*(?:\s\S+)?$/;
-/** 그거 지워 */
-const REMOVE_THAT =
-  /^(?:(?:그|이|저)\s?(?:거|것|일정)(?:를|은|는)?\s*)?(?:다시\s*)?(?:지워|삭제|빼|없애|취소(?=됐|되었|했))\S*(?:\s?줘)?[.!~]*$/;
 const UNDOES: readonly MessageButton['action'][] = ['undoUpdate', 'undoChanges', 'restoreEvents'];
 
-/** 그거 취소해줘, of a job that was only shown: nothing was done that could be taken back. */
-const CALLS_OFF = /(?:취소|지워|삭제|빼)\S*(?:\s?(?:줘|주세요))?[.!~]*$/;
 /** 20만원이었어, 카드로 했어, 어제 받은 거야: said of what was just booked. */
 const TELLS_OF_IT = /(?:[야다네어]|예요|니다)[.!~]*$/;
-/** 아니다 안 받았어, 잘못 넣었어 취소해줘 */
+/** 아니다 안 샀어, 잘못 넣었어 */
 const WAS_WRONG =
-  /^(?:(?:아니?|아니[다야]|아냐|앗|참|그거|그건)[\s,.]+)*(?:아직\s*)?(?:(?:안|못)\s?(?:받았|줬|냈|보냈|들어왔|샀)\S*|잘못\s?(?:넣|적|등록|했|입력|보[냈냄]|받|말)\S*(?:\s+(?:취소|지워|삭제|빼)\S*(?:\s?(?:줘|주세요))?)?)[.!~]*$/;
-/** 방금 거 지워줘 */
-const REMOVE_LAST =
-  /^(?:아[\s,.]+)?(?:방금|아까|금방)\s*(?:(?:한|넣은|등록한|적은|말한)\s*)?(?:거|꺼|것|건)?\s*(?:지워|삭제|빼|없애|무시)\S*(?:\s?줘)?[.!~]*$/;
-/** 방금 넣은거 지워줘 | 잘못 넣었어 */
-const ITS_REASON = /(?<=\S)[\s,.]+잘못\s?\S+[.!~]*$/;
+  /^(?:(?:아니?|아니[다야]|아냐|앗|참|그거|그건)[\s,.]+)*(?:안\s?샀\S*|잘못\s?(?:넣|적|등록|했|입력|보[냈냄]|받|말)\S*)[.!~]*$/;
+/** 그거 지워, 톨비는 | 빼줘, 방금 넣은거 | 지워줘 잘못 넣었어 */
+const REMOVES =
+  /^(.*?)\s*(?:지워|삭제|빼|없애|무시|취소)\S*(?:\s?(?:줘|주세요))?(?:[\s,.]+잘못\s?\S+)?[.!~]*$/;
+/** 방금 넣은 거, 그거, 하나: whatever was entered last. */
+const POINTS =
+  /^(?:아|앗|어|참|잠깐만?|아니[다야]?|다시|하나|[그이저]|방금|아까|금방|한|넣은|등록한|적은|말한|(?:[그이저]|방금|아까|금방|넣은|적은)?(?:거|꺼|것|건|일정)[를은는만]?)$/;
+/** What the words want to be removed of the last entry: none but its own, and what of it; nothing where they want something else. */
+function removedBy(text: string): string[] | undefined {
+  const [, before] = REMOVES.exec(text) ?? [];
+  if (before === undefined || hasSum(before)) return undefined;
+  const words = before.split(/[\s,.]+/);
+  // 송금 실패래 | 그거 빼줘, 같은 거 두 번 적었다 | 하나 지워줘. But 미소네일 현수막 취소됐대 지워줘
+  return [
+    ...findParties(before, getKnownVendorList()).flatMap(({ isCertain, name }) => (isCertain ? name : [])),
+    ...words.filter(isProductOrSpecWord),
+    ...wordsThatName(words).filter((word) => word && !POINTS.test(word)),
+  ];
+}
 /** Of a card that still waits: the card is meant, and nothing that stands in the books. */
-export const callsOffCard = (text: string) =>
-  [TAKE_BACK, REMOVE_THAT, REMOVE_LAST].some((pattern) => pattern.test(text));
+export const callsOffCard = (text: string) => TAKE_BACK.test(text) || removedBy(text)?.length === 0;
 const TELLS_WHICH = /\S\s?[거꺼](?:야|예요)[.!~]*$/;
 
 /** A button below what the assistant said last. */
@@ -116,16 +129,21 @@ function correctJob(id: string, entered: ProposedEvent, { amount, party, qty }: 
   return proposeAgain({ ...job, ...changed, editedId: id }, reply);
 }
 
-/** 금성부동산 실측 두시 말고 네시, after something was entered for 하늘카페: that job is meant. */
-function namesOtherJob(text: string, eventId: string, entered: MessageButton | undefined): boolean {
-  const event = findRow('cal_events', eventId);
-  const party =
-    entered?.action === 'cancelEntry' ? entered.args.entry.vendorName : (event?.client_name ?? '');
-  const others = findParties(text, getKnownVendorList()).filter(
-    ({ name, isCertain }) => isCertain && name !== party && !event?.title.includes(name),
-  );
-  return others.some(({ end }) => /^\s\S+\s.*(?:말고|아니고|아니라)\s/.test(text.slice(end)));
-}
+type Booked = ButtonActions['cancelEntry'];
+/** What this conversation has booked and nobody has changed since, the latest last. */
+const entriesBooked = (): Booked[] =>
+  conversation
+    .get()
+    .messages.flatMap(buttonsOn)
+    .flatMap((each) =>
+      each.action === 'cancelEntry' && isAsBooked(each.args.id, each.args.entry) ? each.args : [],
+    );
+
+const openToChange = (open: MessageButton) =>
+  say('guide', [
+    paragraph('📒 방금 등록한 내용은 아직 그대로입니다. 아래 버튼으로 열어 고쳐 주세요.'),
+    buttons(open),
+  ]);
 
 /** What the last command has entered, changed or shown. True when the text was about that. */
 export async function takeBack(
@@ -156,51 +174,65 @@ export async function takeBack(
     if (undo) {
       await pressButton(undo.messageId, undo.button);
       repeatStatus(undo.messageId);
-    } else if (id || (shownId && CALLS_OFF.test(text))) renderDeleteConfirm({ id: id || shownId });
-    return Boolean(undo || id || (shownId && CALLS_OFF.test(text)));
+      return true;
+    }
+    // 그거 취소해줘, of a job that was only shown: nothing was done that could be taken back.
+    const isMeant = id || (shownId && REMOVES.test(text));
+    if (isMeant) renderDeleteConfirm({ id: id || shownId });
+    return Boolean(isMeant);
   }
-  if ((id || shownId) && REMOVE_THAT.test(text)) {
-    renderDeleteConfirm({ id: id || shownId });
+  const meant = findRow('cal_events', id || shownId);
+  const { title = '', client_name = '' } = meant ?? {};
+  const removed = meant && removedBy(text)?.map((word) => word.replace(/(?<=..)[은는을를도만]$/, ''));
+  if (removed?.every((word) => client_name?.includes(word))) {
+    renderDeleteConfirm({ id: meant!.id });
+    return true;
+  }
+  // 톨비는 빼줘, of an entry for 주유비 톨비
+  if (removed?.every((word) => `${client_name} ${title}`.includes(word)) && isLedgerDocument(meant!)) {
+    openToChange(button('✏️ 전표 수정', 'openVoucher', { id: meant!.id }));
     return true;
   }
   const entered = lastButton(['cancelEntry'])?.button;
-  const isWrong =
-    WAS_WRONG.test(text) || (ITS_REASON.test(text) && REMOVE_LAST.test(text.replace(ITS_REASON, '')));
-  if (entered?.action === 'cancelEntry' && isWrong) {
+  if (entered?.action === 'cancelEntry' && WAS_WRONG.test(text)) {
     renderDeleteConfirm({ id: entered.args.id });
     return true;
   }
   const isCorrection = mayCorrect(text);
-  const correction = readCorrection(text, {
+  const known = {
     parties: getKnownVendorList(),
     today: today(),
     isEach: conversation.get().told?.isEach ?? false,
-    told: isCorrection || TELLS_WHICH.test(text) ? ['receive', 'pay'] : [],
-  });
-  if (!correction || namesOtherJob(text, eventId, entered)) return false;
+    told: isCorrection || TELLS_WHICH.test(text) ? (['receive', 'pay', 'buy', 'sell'] as const) : [],
+  };
   // A sum by itself can mean nothing else, and 미소치과 may be asked for.
-  const isAboutEntry =
-    isCorrection ||
-    correction.amount ||
-    (TELLS_OF_IT.test(text) && (!correction.party || /였\S*$/.test(text)));
-  // No money moves tomorrow.
-  const isOfEntry = !correction.time && !(correction.date && correction.date > today());
-  if (
-    entered?.action === 'cancelEntry' &&
-    isAboutEntry &&
-    isOfEntry &&
-    !isAboutOther(
-      text,
-      { party: entered.args.entry.vendorName, sums: [entered.args.entry.amount] },
-      getKnownVendorList(),
-    ) &&
-    isAsBooked(entered.args.id, entered.args.entry)
-  ) {
-    await correctBooked(entered.args.id, entered.args.entry, correction);
+  const isMeant = ({ amount, party }: Correction) =>
+    isCorrection || amount || (TELLS_OF_IT.test(text) && (!party || /였\S*$/.test(text)));
+  const last = entered?.action === 'cancelEntry' ? entered.args.id : '';
+  // Of those before the last one, the words have to name the party.
+  for (const { id: bookedId, entry } of entriesBooked().toReversed()) {
+    const { vendorName: party, amount, itemName: work } = entry;
+    const correction = readCorrection(text, {
+      ...known,
+      looking: 'back',
+      entry: { party, sums: [amount], work },
+    });
+    if (!correction || !(bookedId === last || correction.about.includes(party))) continue;
+    // No money moves tomorrow.
+    if (!isMeant(correction) || correction.time || (correction.date ?? '') > today()) continue;
+    // A payment that hasn't come is none.
+    if (correction.isOwed && (isSettlement(entry.entryType) || isNoParty(party)))
+      renderDeleteConfirm({ id: bookedId });
+    else await correctBooked(bookedId, entry, correction);
     return true;
   }
+  if (!meant || !id) return false;
+  const sums = [meant.amount, meant.expense_amount, meant.paid_amount, enteredJob?.amount];
+  const entry = { party: client_name ?? '', sums, work: title };
+  const correction = readCorrection(text, { ...known, entry });
+  if (!correction) return false;
   const isOfJob = correction.amount || correction.party;
-  if (eventId && enteredJob && isAboutEntry && isOfJob && correctJob(eventId, enteredJob, correction))
+  if (eventId && enteredJob && isMeant(correction) && isOfJob && correctJob(eventId, enteredJob, correction))
     return true;
   if (!isCorrection) return false;
   const { date: newDate, time: newTime } = correction;
@@ -211,10 +243,7 @@ export async function takeBack(
   if (booked && !(eventId && (newDate || newTime))) {
     // It may be said once more in other words.
     conversation.patch({ changedEvent: eventId });
-    say('guide', [
-      paragraph('📒 방금 등록한 내용은 아직 그대로입니다. 아래 버튼으로 열어 고쳐 주세요.'),
-      buttons(booked),
-    ]);
+    openToChange(booked);
     return true;
   }
   if (!eventId) return false;

@@ -8,9 +8,10 @@ import { type Amount, findAmounts } from '../../korean/money/amounts';
 import { findVat } from '../../korean/money/vat';
 import { isBill } from '../../korean/own-costs';
 import { findQuantities } from '../../korean/quantities';
+import { newSumIn } from '../../korean/said-anew';
 import { collapseSpaces, wordsLeft } from '../../korean/text';
 import { isBookWord, isProductOrSpecWord, PERSON } from '../../korean/trade-words';
-import { findVerbs, isOfMoney } from '../../korean/verbs';
+import { findVerbs, isOfMoney, type VerbSpan } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';
 import { isSupplier } from '../party/directory';
 import { applyVatMode } from '../rules/amounts';
@@ -55,9 +56,9 @@ export function tellsOfOpenMoney(text: string, party: string): boolean {
   );
 }
 
-const GIVES = '(?:[줌줬주]|드[리렸려림])';
+const GIVES = '(?:[줌줬주준]|드[리렸려림])';
 const TAKEN_OFF = new RegExp(
-  String.raw`(?<![가-힣])(?:${wordsFor('discount')}|깎|(?:빼|떼)\s?${GIVES}|(?:덜|빼고)\s?받)[가-힣]*(?:\s?(?:해\s?)?(?:[줌줬주드]\S*|함|했\S*))?[\s)\]]*$`,
+  String.raw`(?<![가-힣])(?:${wordsFor('discount')}|깎|(?:빼|떼)\s?${GIVES}|(?:덜|빼고)\s?받|안\s?받기로)[가-힣]*(?:\s?(?:해\s?)?(?:[줌줬주드]\S*|함|했\S*))?[\s)\]]*$`,
   'i',
 );
 /** "현수막 5만원 할인" may name what it costs then, where nothing but a bill gets smaller by these words. */
@@ -65,13 +66,11 @@ const LOWERS_BILL = new RegExp(
   String.raw`^\s*(?:차감|공제|감액|깎|(?:빼|떼)\s?${GIVES}|(?:덜|빼고)\s?받|${wordsFor('discount')}\s?해\s?${GIVES})`,
   'i',
 );
-/** "금액 250만원으로 변경" */
-const SETS_PRICE = /^\d\S*로\s?(?:변경|수정|조정|바[꿔꾸뀌뀜]|증액|감액|올[리려림]|내[리려림]|낮[추춰춤])/;
 /** 하자로, 오타 때문에, 늦게 설치해서: why something is taken off. */
 const WHY =
   /(?:하자|불량|오타|파손|지연|실수|고장|오염|누락|클레임)(?:\s?(?:보수|수리))?(?:비|금)?(?:으?로|\s?때문에|\s?땜에)|[가-힣][어아해여나]서(?=\s+\d)/;
-/** "38만원 대손", "38만원 대손 폐업": why it is lost may follow. */
-const IS_LOST = String.raw`(?<![가-힣])(?:${wordsFor('lost')}|떼[임였]|못\s?받게)[가-힣]*(?=$|[\s)\],])`;
+/** "38만원 대손", "38만원 떼였어. 장부에서 털어줘", "38만원은 못 받는 걸로 처리": why it is lost may follow. */
+const IS_LOST = String.raw`(?<![가-힣])(?:${wordsFor('lost')}|떼[임였]|못\s?받(?:게|[는을]\s?[거걸것셈]))[가-힣]*(?=$|[\s.!~)\],])`;
 const LOST = new RegExp(IS_LOST);
 /** "미수금 대손처리", but not "전기요금 감면 안내문" */
 const ALL_LOST = new RegExp(`${wordsFor('owed', 'rest')}.*${IS_LOST}`);
@@ -89,8 +88,14 @@ export const gaveBack = (text: string) =>
 /** "신화아크릴 반품 2만원 환불받음" */
 export const gotBack = (text: string) => GOT_BACK.test(text);
 const GOT_BACK = new RegExp(`${wordsFor('refund')}[가-힣]*\\s?받|돌려\\s?받`);
-/** "시트지 2롤 반품 44,000", "포맥스 반품 5만원 환불받음" */
-const sentBack = (text: string) => text.includes('반품') && (gaveBack(text) || gotBack(text));
+/** "유리 한 장 돌려보냄 8만원짜리", "몰딩 도로 갖다줬어 11만원 빼준대" */
+const GOODS_BACK = /반[품납]|돌려\s?보[내냈냄]|도로\s?(?:갖다|가져다|보[내냈냄])/;
+/** "시트지 2롤 반품 44,000", "포맥스 반품 5만원 환불받음". What comes back from a supplier is for goods of his. */
+const sentBack = (text: string, party: string) =>
+  isSupplier(party)
+    ? (GOODS_BACK.test(text) || gotBack(text)) && !findVerbs(text).some(isRefundToCome)
+    : text.includes('반품') && (gaveBack(text) || gotBack(text));
+const isRefundToCome = ({ verb, mood }: VerbSpan) => verb === 'refund' && mood === 'coming';
 
 type LedgerRow = ReturnType<typeof getPartyLedger>[number];
 
@@ -182,17 +187,17 @@ export type LessOwedVoucher = ReturnType<typeof returnIn | typeof lossIn | typeo
 export function lessOwedIn(text: string, client: string) {
   const [sum, other] = findAmounts(text);
   if (!sum && ALL_LOST.test(text) && claimOn(client).total > 0) return 'lost';
+  if (newSumIn(text) && !isSupplier(client) && hasToPay(client)) return 'changed';
   if (!sum || other) return undefined;
   const all = sumOfAll(text, sum);
   const behind = text.slice(sum.end);
   const isTakenOff = TAKEN_OFF.test(behind);
   const isOff = isTakenOff && (LOWERS_BILL.test(behind) || WHY.test(text.slice(0, sum.start)));
-  if (sentBack(text) && dealsWith(client, all)[0]) return 'sent-back';
+  if (sentBack(text, client) && dealsWith(client, all)[0]) return 'sent-back';
   if (isSupplier(client)) {
     const isAllowed = isOff ? dealsWith(client, all)[0] : isTakenOff && claimOn(client, false).total > 0;
     return isAllowed ? 'allowed' : undefined;
   }
-  if (SETS_PRICE.test(text.slice(sum.start)) && hasToPay(client)) return 'changed';
   if (gaveBack(text)) {
     const isSold = dealsWith(client, all).length > 0;
     const hasCredit = unspentCredit(client) >= all;

@@ -155,13 +155,14 @@ export async function changeEvent({ params }: IntentOf<'update_event'>): Promise
     ]);
     return '이미 완료된 일정';
   }
-  if (!first && mode === 'amount' && params.vendorName) {
+  const { vendorName = '', keyword = '' } = params;
+  const isBilled = mode === 'amount' && (!first || isMoneyDocument(first));
+  const bills = isBilled ? billsOffered(keyword, vendorName, params.sum) : [];
+  if (isBilled && (bills[0] || !params.otherwise)) {
     // What the assistant booked into the ledger stands on no day.
-    const { vendorName } = params;
     const reply =
       '📒 달력에는 그런 일정이 없습니다. 장부에 등록한 거래는 거래처 원장에서 열어 금액을 고치실 수 있어요.';
     const isPurchase = isOnlySupplier(vendorName);
-    const bills = billsOffered('', vendorName);
     return explainLedger(intent('explain_ledger', { vendorName, isPurchase, bills }, reply));
   }
   // 하늘카페 수요일 말고 목요일에 방문, and on that Wednesday stands nothing, or 하늘카페는 목요일로, and only their bills stand anywhere

@@ -226,7 +226,7 @@ const paidBy = (paymentMethod: string, { vatMode }: AiLedgerSpec): Partial<AiLed
 /** The entry as the user has corrected it, for another card. */
 export function withCorrection(
   entry: AiLedgerSpec,
-  { amount, qty, party = '', date = '', method, vatMode }: Correction,
+  { amount, qty, party = '', date = '', method, vatMode, isOwed }: Correction,
 ): AiLedgerSpec {
   const corrected: AiLedgerSpec = {
     ...entry,
@@ -234,6 +234,7 @@ export function withCorrection(
     ...(qty && { qty }),
     ...(method && paidBy(method, entry)),
     ...(vatMode && { vatMode }),
+    ...(isOwed && { paymentStatus: 'unpaid', paymentMethod: '외상' }),
   };
   return { ...asTyped(corrected, { values: { party, date }, blocks: [] }), autoExecute: false };
 }

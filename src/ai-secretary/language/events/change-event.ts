@@ -1,14 +1,16 @@
 /** Orders that delete an event, mark it as done or change it. */
 
+import { withDiscount } from '../../../books/titles/discount';
 import { hasProduct } from '../../../books/titles/priced-parts';
 import { type DaySpan, readLength } from '../../../korean/days';
 import { isOnGoods } from '../../../korean/own-verbs';
+import { newSumIn } from '../../../korean/said-anew';
 import type { Span } from '../../../korean/span';
 import { findVerbs, type VerbSpan } from '../../../korean/verbs';
 import { wordsFor } from '../../../korean/vocabulary';
 import { type IntentOf, intent, type ParsedIntent, sayOnly } from '../../intent';
 import type { Facts } from '../facts';
-import { isAboutLedger, isInstead } from '../ledger/refusals';
+import { isAboutLedger } from '../ledger/refusals';
 import { type Reading, readSentence } from '../reading';
 import { newEventOf, readTitledJob } from './new-event';
 import {
@@ -200,25 +202,20 @@ function impliedMove({
   };
 }
 
-/** 벽면 그림 48만으로 올려, 45에서 52로 올리기로 했으니까 고쳐놔 */
-const NEW_PRICE =
-  /^(.*?\S)\s(?:(\d+)에서\s?)?(\d[\d.,]*)([천만]*)원?으?로\s(?:올[리려린렸]|내[리려린렸]|깎|낮[추춰췄]|인[상하]|조정).*$/;
-
-/** The price of a job that stands in the calendar: also 청춘포차 8만원 아니고 9만원이야. */
+/** The price of a job that stands in the calendar: 벽면 그림 48만으로 올려, 청춘포차 8만원 아니고 9만원이야. */
 export function readNewPrice(said: Reading): ParsedIntent | undefined {
-  const { text, facts, party } = said;
-  const [, named = '', before, price, unit] = NEW_PRICE.exec(text) ?? [];
-  if (price && (before || unit)) {
-    const order = readSentence(`${named} 일정 ${price}${unit || '만'}원으로 고쳐줘`, said);
-    return isAboutLedger(order.facts) ? undefined : readMove(order);
-  }
-  const [from, to] = facts.amounts;
-  if (!party.isCertain || isAboutLedger(facts) || !isInstead(text, facts.amounts)) return undefined;
-  const job = text.slice(0, from!.start).replace(/^(?:(?:아까|방금|금방|참|아)[\s,]+)+/, '');
-  const change = readMove(readSentence(`${job}${to!.value}원으로 고쳐줘`, said));
-  return change?.action === 'update_event'
-    ? { ...change, params: { ...change.params, sum: from!.value } }
-    : undefined;
+  const anew = newSumIn(said.text);
+  if (!anew) return undefined;
+  const job = anew.about
+    .replace(/^(?:(?:아까|방금|금방|참|아)[\s,]+)+/, '')
+    .replace(/(?<=[가-힣]{2})[은는]$/, '');
+  const order = readSentence(`${job} 일정 ${anew.sum}원으로 고쳐줘`, said);
+  const change = isAboutLedger(order.facts) ? undefined : readMove(order);
+  if (change?.action !== 'update_event' || !anew.former) return change;
+  // 메뉴판 44만원에서 40만원으로 해주기로 함: the job may be a new one.
+  const otherwise = withDiscount(said.text) && readTitledJob(said);
+  const isNew = otherwise && otherwise.action === 'create_event';
+  return { ...change, params: { ...change.params, sum: anew.former, ...(isNew && { otherwise }) } };
 }
 
 const ASKS_WHERE_TO = sayOnly(

@@ -13,6 +13,7 @@ import {
 import { settlesContract } from '../../../books/titles/smart-title';
 import { howToBook } from '../../../calendar/automatics/notices';
 import { CARD_COMPANY_PAYS } from '../../../korean/bank-message';
+import { newSumIn } from '../../../korean/said-anew';
 import { isOfMoney, type VerbSpan } from '../../../korean/verbs';
 import { wordsFor } from '../../../korean/vocabulary';
 import { intent, type ParsedIntent, sayOnly } from '../../intent';
@@ -105,12 +106,6 @@ const CALLED_OFF = wordsFor('callOff');
 const CARD_CALLED_OFF = new RegExp(
   String.raw`(?:승인|결제)\s?${CALLED_OFF}(?![하해]|\s?시)|카드\S*?\s?(?:[\d,만천]+원?\s)?${CALLED_OFF}(?=\s?\d|됐|됨|되었)`,
 );
-/** One sum in the place of another, which corrects an entry: 20만원이 아니라 25만원, 20만원 말고 25만원. */
-export const isInstead = (text: string, [one, other, more]: Facts['amounts']) =>
-  one !== undefined &&
-  other !== undefined &&
-  !more &&
-  /^(?:이|가)?\s?(?:아니라|아니고|아니|말고)\s?$/.test(text.slice(one.end, other.start));
 /** 공사 중단돼서 700만원에 정산하기로 했어: the contract is in the books with its first price. */
 const changesContract = ({ text, facts, party, hasOpenSale }: Reading) =>
   settlesContract(text) && !facts.verbs.some(isOfMoney) && hasOpenSale?.(party.name) === true;
@@ -124,9 +119,7 @@ const says =
   ({ facts }: Reading) =>
     facts.verbs.some((verb) => verb.mood !== 'modifier' && isMeant(verb));
 const isCorrected = (reading: Reading) =>
-  reading.facts.senses.has('mistake') ||
-  isInstead(reading.text, reading.facts.amounts) ||
-  changesContract(reading);
+  reading.facts.senses.has('mistake') || newSumIn(reading.text) !== undefined || changesContract(reading);
 
 const STILL_TO_COME: Refusal = {
   when: says(
