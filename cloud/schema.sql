@@ -935,6 +935,55 @@ end $$;
 create or replace trigger keep_words before update on public.tq_memos
   for each row when (old.scope in ('chat', 'dm')) execute function private.keep_words();
 
+-- What employees have told the assistant is one row, which each device writes whole. Of it, everybody changes and deletes
+-- what is his own, an administrator all. What a change takes from somebody else is entered again: under another id, where
+-- devices have noted it as deleted or have another text for it.
+create or replace function private.keep_facts() returns trigger
+language plpgsql security definer set search_path = '' as $$
+declare
+  wanted constant jsonb := coalesce(private.json_object_of(new.content), '{}');
+  sent constant jsonb := case when jsonb_typeof(wanted -> 'items') = 'array' then wanted -> 'items' else '[]' end;
+  lost jsonb;
+begin
+  if auth.uid() is null or private.reaches(private.own_role(new.workspace_id), 'admin') then
+    return new;
+  end if;
+  if tg_op = 'UPDATE' and old.scope = 'ai_memory' then
+    new.scope := old.scope;
+  end if;
+  select jsonb_agg(case when is_refused
+      then fact || jsonb_build_object('id', 'mem_' || md5(concat(fact ->> 'id', fact ->> 'fact'))) else fact end)
+  into lost
+  from public.tq_memos m, private.json_object_of(m.content) as told,
+    jsonb_array_elements(case when jsonb_typeof(told -> 'items') = 'array' then told -> 'items' else '[]' end) as fact,
+    coalesce(wanted -> 'deletedIds' ? (fact ->> 'id') or sent @> jsonb_build_array(jsonb_build_object('id', fact -> 'id')),
+      false) as is_refused
+  where m.workspace_id = new.workspace_id and (m.scope = 'ai_memory' or m.title = '__AI_SECRETARY_MEMORY__')
+    and not sent @> jsonb_build_array(jsonb_build_object('fact', fact -> 'fact', 'author', fact -> 'author'))
+    -- Of more than 500, devices drop the oldest.
+    and (is_refused or jsonb_array_length(sent) < 500)
+    and not exists (
+      select from public.tq_users u where (u.workspace_id, u.id) in (select * from private.own_people())
+        and u.workspace_id = m.workspace_id
+        and case when fact ->> 'authorId' <> '' then fact ->> 'authorId' = u.id::text else fact ->> 'author' = u.name end);
+  if lost is not null then
+    new.content := wanted || jsonb_build_object('items', (
+      select jsonb_agg(fact order by fact ->> 'updatedAt' desc) from jsonb_array_elements(sent || lost) as fact));
+    -- The device that has sent it reads it anew.
+    new.updated_at := new.updated_at + interval '1 millisecond';
+  end if;
+  return new;
+end $$;
+create or replace trigger keep_facts before update on public.tq_memos
+  for each row when (old.scope = 'ai_memory' or new.scope = 'ai_memory' or new.title = '__AI_SECRETARY_MEMORY__')
+  execute function private.keep_facts();
+create or replace trigger keep_facts_of_others before insert on public.tq_memos
+  for each row when (new.scope = 'ai_memory' or new.title = '__AI_SECRETARY_MEMORY__')
+  execute function private.keep_facts();
+drop policy if exists "delete facts" on public.tq_memos;
+create policy "delete facts" on public.tq_memos as restrictive for delete to authenticated
+  using (scope <> 'ai_memory' or workspace_id = any (array(select private.workspaces_as('admin'))));
+
 drop policy if exists "count use" on public.tq_audit_logs;
 create policy "count use" on public.tq_audit_logs for insert to authenticated
   with check (target_type = 'member_usage_stats' and workspace_id = any (array(select private.workspaces_as('guest'))));

@@ -3,7 +3,7 @@
  * others. Both are read afresh each time.
  */
 
-import { partyRenamed, replaceName } from '../../books/party/rename';
+import { onPartyRenamed, partyRenamed, replaceName } from '../../books/party/rename';
 import { cloudReloaded, rowsChanged } from '../../core/app-events';
 import { command } from '../../core/command';
 import { findRow } from '../../core/data/rows';
@@ -144,18 +144,22 @@ export function followMemoryOfOthers(): void {
   });
 }
 
-/** What is remembered of a party is for the one who is called otherwise now. */
-export const followRenamedParties = () =>
-  partyRenamed.on(({ former, name }) => {
-    const store = currentStore();
-    const items = store.items.map((item) => {
-      const fact = replaceName(item.fact, former, name);
-      // Later than the fact with the former name, which a backup may bring back.
-      const updatedAt = new Date(Math.max(Date.now(), instant(item.updatedAt) + 1)).toISOString();
-      return fact === item.fact ? item : { ...item, fact, updatedAt };
-    });
-    if (items.some((item, at) => item !== store.items[at])) keep({ ...store, items });
+/** What is remembered of a party is for the one who is called otherwise now. Each device sees to its user's own facts. */
+function renameInFacts(former: string, name: string): void {
+  const store = currentStore();
+  const items = store.items.map((item) => {
+    const fact = isOwn(item) || isAdmin() ? replaceName(item.fact, former, name) : item.fact;
+    // Later than the fact with the former name, which a backup may bring back.
+    const updatedAt = new Date(Math.max(Date.now(), instant(item.updatedAt) + 1)).toISOString();
+    return fact === item.fact ? item : { ...item, fact, updatedAt };
   });
+  if (items.some((item, at) => item !== store.items[at])) keep({ ...store, items });
+}
+
+export function followRenamedParties(): void {
+  partyRenamed.on(({ former, name }) => renameInFacts(former, name));
+  onPartyRenamed(renameInFacts);
+}
 
 interface FactToSave {
   fact: string;
