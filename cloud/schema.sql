@@ -902,6 +902,11 @@ exception when others then
   return null;
 end $$;
 
+create or replace function private.list_in(value jsonb, name text) returns jsonb
+language sql immutable set search_path = '' as $$
+  select case when jsonb_typeof(value -> name) = 'array' then value -> name else '[]' end
+$$;
+
 -- Of a message that somebody else has written, a viewer's change keeps the words. Its title lists in JSON who has done
 -- what with it: there he enters and strikes out himself alone.
 create or replace function private.keep_words() returns trigger
@@ -936,14 +941,16 @@ create or replace trigger keep_words before update on public.tq_memos
   for each row when (old.scope in ('chat', 'dm')) execute function private.keep_words();
 
 -- What employees have told the assistant is one row, which each device writes whole. Of it, everybody changes and deletes
--- what is his own, an administrator all. What a change takes from somebody else is entered again: under another id, where
--- devices have noted it as deleted or have another text for it.
+-- what is his own, an administrator all. What somebody else has told stays as it is stored. Where devices have noted it as
+-- deleted, or hold a later text under its id, it gets another one.
 create or replace function private.keep_facts() returns trigger
 language plpgsql security definer set search_path = '' as $$
 declare
   wanted constant jsonb := coalesce(private.json_object_of(new.content), '{}');
-  sent constant jsonb := case when jsonb_typeof(wanted -> 'items') = 'array' then wanted -> 'items' else '[]' end;
-  lost jsonb;
+  sent constant jsonb := private.list_in(wanted, 'items');
+  person constant uuid := (select m.user_id from public.tq_members m
+    where m.workspace_id = new.workspace_id and m.device_id = auth.uid());
+  kept jsonb;
 begin
   if auth.uid() is null or private.reaches(private.own_role(new.workspace_id), 'admin') then
     return new;
@@ -951,24 +958,28 @@ begin
   if tg_op = 'UPDATE' and old.scope = 'ai_memory' then
     new.scope := old.scope;
   end if;
-  select jsonb_agg(case when is_refused
-      then fact || jsonb_build_object('id', 'mem_' || md5(concat(fact ->> 'id', fact ->> 'fact'))) else fact end)
-  into lost
-  from public.tq_memos m, private.json_object_of(m.content) as told,
-    jsonb_array_elements(case when jsonb_typeof(told -> 'items') = 'array' then told -> 'items' else '[]' end) as fact,
-    coalesce(wanted -> 'deletedIds' ? (fact ->> 'id') or sent @> jsonb_build_array(jsonb_build_object('id', fact -> 'id')),
-      false) as is_refused
+  select jsonb_agg(case when wanted -> 'deletedIds' ? (fact ->> 'id') or sent_at > fact ->> 'updatedAt' collate "C"
+    then fact || jsonb_build_object('id', 'mem_' || md5(concat(fact ->> 'id', fact ->> 'fact'))) else fact end)
+  into kept
+  from public.tq_memos m, jsonb_array_elements(private.list_in(private.json_object_of(m.content), 'items')) as fact,
+    lateral (select max(item ->> 'updatedAt' collate "C") as sent_at from jsonb_array_elements(sent) as item
+      where item -> 'id' = fact -> 'id') as known
   where m.workspace_id = new.workspace_id and (m.scope = 'ai_memory' or m.title = '__AI_SECRETARY_MEMORY__')
     and not sent @> jsonb_build_array(jsonb_build_object('fact', fact -> 'fact', 'author', fact -> 'author'))
     -- Of more than 500, devices drop the oldest.
-    and (is_refused or jsonb_array_length(sent) < 500)
+    and (jsonb_array_length(sent) < 500 or sent_at is not null or wanted -> 'deletedIds' ? (fact ->> 'id'))
     and not exists (
-      select from public.tq_users u where (u.workspace_id, u.id) in (select * from private.own_people())
-        and u.workspace_id = m.workspace_id
+      select from public.tq_users u where u.workspace_id = m.workspace_id
+        -- Until a device has said who works there, he may be anybody without a PIN.
+        and case when person is null then u.pin_code = '' else u.id = person end
         and case when fact ->> 'authorId' <> '' then fact ->> 'authorId' = u.id::text else fact ->> 'author' = u.name end);
-  if lost is not null then
+  if kept is not null then
     new.content := wanted || jsonb_build_object('items', (
-      select jsonb_agg(fact order by fact ->> 'updatedAt' desc) from jsonb_array_elements(sent || lost) as fact));
+      select jsonb_agg(fact order by fact ->> 'updatedAt' collate "C" desc) from (
+        select fact from jsonb_array_elements(sent) as fact
+          where not kept @> jsonb_build_array(jsonb_build_object('id', fact -> 'id'))
+        union all
+        select jsonb_array_elements(kept)) as facts));
     -- The device that has sent it reads it anew.
     new.updated_at := new.updated_at + interval '1 millisecond';
   end if;

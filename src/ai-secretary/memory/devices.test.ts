@@ -1,8 +1,8 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { foundFirm, logIn, openDevice, startFirmCloud, stopFirmCloud } from '../../../test/firm-devices';
-import { USERS } from '../../../test/fixtures';
-import { run } from '../../../test/page';
+import { aClient, USERS } from '../../../test/fixtures';
+import { rowsOn, run } from '../../../test/page';
 import type { aiSecretaryMemory } from './memory';
 
 beforeAll(startFirmCloud);
@@ -56,4 +56,24 @@ test('what an administrator has told reaches administrators’ devices alone, al
   expect(await removeOn(office, '실측')).toBe('월요일은 실측부터');
   await expect.poll(() => factsOn(office)).toEqual(['박경리 연봉 협상 중', '열쇠는 화분 밑']);
   await expect.poll(() => factsOn(phone)).toEqual(['열쇠는 화분 밑']);
+});
+
+test('a party that one employee renames is called so in what each has told, once', async () => {
+  const code = 'firm-renames';
+  const office = await foundFirm(code, undefined, { clients: [aClient()] });
+  const device = (user: { id: string }) =>
+    openDevice({ zodaz_workspace_id: code, zodaz_current_user_id: user.id });
+  const [pc, phone] = [await device(USERS.manager), await device(USERS.staff)];
+  await logIn(pc, USERS.manager.id, '2222');
+  for (const page of [pc, phone]) await expect.poll(() => rowsOn(page, 'clients')).toHaveLength(1);
+  await tell(phone, '하늘카페 사장님은 오전에만 통화');
+  await expect.poll(() => factsOn(pc)).toHaveLength(1);
+  await tell(pc, '하늘카페 주차는 뒤편');
+  await expect.poll(() => factsOn(phone)).toHaveLength(2);
+  const [client] = await rowsOn(pc, 'clients');
+  await run(pc, 'batchUpsertToCloud', 'cal_clients', [{ ...client, client_name: '푸른카페' }]);
+  for (const page of [office, pc, phone])
+    await expect
+      .poll(() => factsOn(page))
+      .toEqual(['푸른카페 사장님은 오전에만 통화', '푸른카페 주차는 뒤편']);
 });

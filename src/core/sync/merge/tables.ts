@@ -54,7 +54,13 @@ export const NO_HISTORY_LIST = `(${NO_HISTORY.join(',')})`;
 /** The scope of memos that the cloud hands to administrators alone: what they have told the assistant. */
 export const ADMINISTRATORS_ALONE = 'admin_memory';
 /** Messages reach every device of the firm, and not everybody who may send them may change these: they come by the database. */
-const BY_DATABASE_ALONE = ['supplier_cfg', 'statement_letter', 'firm_lists', ADMINISTRATORS_ALONE];
+const BY_DATABASE_ALONE = [
+  'supplier_cfg',
+  'statement_letter',
+  'firm_lists',
+  'ai_memory',
+  ADMINISTRATORS_ALONE,
+];
 export const comesByDatabaseAlone = (row: object | undefined) =>
   BY_DATABASE_ALONE.includes((row as Partial<Memo> | undefined)?.scope ?? '');
 
