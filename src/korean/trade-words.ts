@@ -85,7 +85,7 @@ export const isPlace = (word: string) => PLACE.test(word);
 /** 주방, 현장사무실 */
 export const ARE_PLACES = new RegExp(`^${wordsFor('place')}+$`);
 
-const MAKER = new RegExp(`^([가-힣]{2,})(?:출력|실사|현수막|채널|잔넬|${wordsFor('craft')})$`);
+const MAKER = new RegExp(`^([가-힣]{2,})(?:출력|인쇄|실사|현수막|채널|잔넬|${wordsFor('craft')})$`);
 /** 대한출력, 대한현수막 and 한빛도배 work for other firms; 현수막출력, 전면채널 and 욕실도배 are work. */
 export function mayNameMaker(word: string): boolean {
   const name = MAKER.exec(word)?.[1];

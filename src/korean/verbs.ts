@@ -211,6 +211,9 @@ const ENDINGS: readonly [mood: Mood, pattern: string, isNegated?: boolean][] = [
   ],
   // 주기로 했어, 하려고
   ['coming', raw`${STEM}(?:기로|려고)${REST}(?:\s?(?:했|함|해)${REST})?`],
+  // 송금하기, 보내주기: a thing to do. Before another verb it only names that: 선불만 받기 | 기억해줘.
+  ['coming', raw`${STEM}기(?=[\s.!~]*$)`],
+  ['noun', raw`${STEM}기(?=\s)`],
   // 등록해줘, 넣어줄 수 있어?, 처리해주시면 감사하겠습니다
   [
     'order',
@@ -228,7 +231,7 @@ const ENDINGS: readonly [mood: Mood, pattern: string, isNegated?: boolean][] = [
   ['question', raw`${FORM}도\s?(?:돼|되|될)${REST}`],
   // 보내야 돼, 보내줘야 돼, 받을 예정, 준대, 하겠습니다, 입금 예정
   ['coming', raw`${FORM}(?:\s?(?:줘|드려))?야\s?(?:되|돼|된|됨|될|하|해|한|함|지|겠)${REST}`],
-  ['coming', raw`${STEM}(?:${WILL}\s?(?:예정|거|것|게|계획|께)|겠)${REST}`],
+  ['coming', raw`${STEM}(?:${WILL}\s?(?:예정|거|것|게|계획|께)|겠)${REST}(?!\s?있)`],
   ['coming', raw`${STEM}${HONORIFIC}(?:${FINAL_N}|는)(?:대|다)${REST}`],
   // 잔금 정리해준대
   ['coming', raw`(?<word>정리해|쏴)\s?주${HONORIFIC}(?:${FINAL_N}|는)(?:대|다)${REST}`],
@@ -266,7 +269,6 @@ const ENDINGS: readonly [mood: Mood, pattern: string, isNegated?: boolean][] = [
     'modifier',
     raw`${STEM}(?:는|${FINAL_N}|은|${FINAL_L}|을|던)(?=\s|(?:거|꺼|것|건)(?:는|를|도|만|좀|들)?${END})`,
   ],
-  ['noun', raw`${STEM}기(?=\s)`],
   ['noun', raw`${NOUN}${PARTICLE}(?:\s?처리)?(?:(?:으)?로|에|요)?${END}`],
 ];
 

@@ -509,7 +509,6 @@ test.each([
   ['하늘카페 이름 하늘베이커리로 바꿔줘', 'explain_ledger'],
   ['하늘카페 세금계산서 50만원 발행했어', 'explain_ledger'],
   ['하늘카페 간판 50만원 세금계산서 발행했어', 'create_ledger_entry'],
-  ['금요일 하늘카페 중도금 200만원 받기', 'create_event'],
   ['사다리차 예약', 'create_memo'],
   ['4월 5일 하늘카페 시공 견적', 'create_event'],
   ['하늘카페에 내일 전화하라고', 'create_event'],

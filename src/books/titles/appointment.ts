@@ -11,11 +11,12 @@ import { withoutTakenBack } from '../../korean/said-anew';
 import type { Span } from '../../korean/span';
 import { collapseSpaces, wordsLeft } from '../../korean/text';
 import { findTimes, type TimeSpan } from '../../korean/times';
-import { DAYS_IN_WORDS, isProductOrSpecWord, isSupply, isWorkWord, saysHow } from '../../korean/trade-words';
+import { DAYS_IN_WORDS, isProductOrSpecWord, isWorkWord, saysHow } from '../../korean/trade-words';
 import { COUNTER } from '../../korean/units';
 import { endsClause, findVerbs, isOfMoney } from '../../korean/verbs';
-import { isWordFor, wordsFor } from '../../korean/vocabulary';
+import { wordsFor } from '../../korean/vocabulary';
 import { partyNames } from '../party/vendors';
+import { remindsOfMoney } from './money-to-come';
 import { namesThing } from './priced-parts';
 
 const LONGEST_JOB = 21;
@@ -88,13 +89,6 @@ function isOfWork(title: string, { start, end }: Span): boolean {
   );
 }
 
-/** "하늘카페 수요일에 28만원 보내준대": with no work or wage beside it, what is to be remembered is that money on that day. */
-const IS_WORK = [isProductOrSpecWord, isWorkWord, isSupply, isWordFor('labour', 'wage')];
-const isOnlyPromise = (words: string) =>
-  findVerbs(words)[0] !== undefined &&
-  findVerbs(words).every((verb) => isOfMoney(verb) && verb.mood === 'coming') &&
-  !words.split(/\s+/).some((word) => IS_WORK.some((isKind) => isKind(word)));
-
 /**
  * A day counts where a title begins or ends, before a time of day and beside the work that is done then; anywhere else
  * "3.5" may be a size and 오늘 a name.
@@ -106,7 +100,10 @@ export function appointmentIn(
 ): { days: DaySpan[]; times: TimeSpan[] } {
   const times = findTimes(title).filter(({ start, end }) => !PART_OF_NAME.test(title.slice(start, end)));
   const found = findDays(title, { today: said, looking });
-  const days = found.filter((day) => isAppointment(title, day) && !isPayday(title, day));
+  const isReminder = remindsOfMoney(title, said);
+  const days = found.filter(
+    (day) => isAppointment(title, day) && (isReminder ? day.from >= said : !isPayday(title, day)),
+  );
   const rest = wordsLeft(title, [...times, ...days, ...findCodes(title)]);
   // 신정 1월 1일 휴무
   const isOccasion = (words: string) =>
@@ -135,7 +132,7 @@ export function appointmentIn(
         isBehindClient(day) ||
         isBehindReason(day) ||
         isOfWork(title, day) ||
-        (day.from >= said && isOnlyPromise(rest)) ||
+        isReminder ||
         // "급여 10일 580만", but not "김반장 일당 18만원 금요일에 주기로"
         (isBill(title) && (day.to <= said || (isRegularCost(title) && !isPaid(title)))),
     ),

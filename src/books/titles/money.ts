@@ -8,9 +8,9 @@ import { today } from '../../core/values/dates';
 import { BANK } from '../../korean/codes';
 import { findAmounts } from '../../korean/money/amounts';
 import { findVat } from '../../korean/money/vat';
-import { isBill, isRegularCost } from '../../korean/own-costs';
+import { isBill } from '../../korean/own-costs';
 import { readText } from '../../korean/read';
-import { collapseSpaces, UNDERSTOOD, withoutSpans, wordsLeft } from '../../korean/text';
+import { collapseSpaces, wordsLeft } from '../../korean/text';
 import { isNobody, isWorkWord } from '../../korean/trade-words';
 import { findVerbs } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';
@@ -21,10 +21,11 @@ import { isNoParty } from '../party/vendors';
 import { askedOn, isOwed } from '../rules/claims/instalments';
 import { claimOn } from '../rules/ledger/ledgers';
 import { type MoneyFact, type Purpose, purposesOf } from '../rules/purpose';
-import { appointmentIn, takeAppointment } from './appointment';
+import { appointmentIn } from './appointment';
 import { paysNextStage } from './contracts';
 import { orderOf } from './message-order';
 import { nameOfMoney, namesAdvance } from './money-name';
+import { remindsOfMoney } from './money-to-come';
 import {
   isPriceLast,
   NAMES_DEPOSIT,
@@ -184,19 +185,6 @@ function kindsByBooks(text: string, party: string): MoneyKind[] {
   return isSpent ? ['spent', ...sold, ...settled] : [...sold, ...settled, 'spent'];
 }
 
-/** Nothing stands before the sum but names and what the money is called: any other word may be the work. */
-const NAMES_NO_WORK = new RegExp(`^(?:${wordsFor('deposit', 'rest', 'owed')}|[\\s${UNDERSTOOD}])*\\d`);
-/** "50만원 받으러 가기", "잔금 50만원 입금 예정": a reminder of what is in the books. */
-function isReminder(text: string): boolean {
-  if (saysCome(text)) return false;
-  const toCome = [
-    ...findVerbs(text).filter(({ mood }) => mood === 'coming'),
-    ...paymentNotesIn(text).filter(({ says }) => says === 'to-come'),
-  ];
-  const words = withoutSpans(text, [...toCome, ...appointmentIn(text).days]);
-  return toCome[0] !== undefined && NAMES_NO_WORK.test(withoutNames(words));
-}
-
 /** "대성전기 18만원 월요일에 보내야 돼": the debt stands in the books, so nothing new is bought, and nothing is paid yet. */
 const owesNamedSum = (text: string, party: string) =>
   findAmounts(text).some(({ value }) => isOwed(claimOn(party, false), value));
@@ -280,8 +268,7 @@ const booksNothing = (text: string, known: string): boolean =>
   saysCalledOff(text) ||
   staysOurs(text) ||
   tellsOfPrices(text, known) ||
-  (isReminder(text) &&
-    (hasToPay(known) || findAmounts(text).some(({ value }) => value <= claimOn(known, false).total)));
+  remindsOfMoney(text);
 
 /** Where no sum is named, only the user knows how much of a debt was paid: "하늘카페 잔금 완납", "한길조명 외상값 다 갚음". */
 function optionsWithoutSum(text: string, party: string): MoneyOption[] {
@@ -516,19 +503,13 @@ export function certainPayment(
   return isAgreed ? likeliest : undefined;
 }
 
-/** "25일 카드값 142만": until then it is a reminder. What is paid on that day would count a second time beside a bill. */
-const isBillToCome = (text: string) =>
-  isRegularCost(text) && (takeAppointment(text).day?.from ?? '') > today();
-
 /** What nobody would take for anything else. A figure without its unit may be no money at all. */
 export function certainMoney(text: string, options: readonly MoneyOption[]): MoneyOption | undefined {
   const [likeliest] = options;
   if (options.some(({ isRest }) => isRest)) return certainPayment(text, options);
   if (likeliest?.kind === 'spent') {
     const isCost = payoutIn(text) !== undefined || isOwnBill(text);
-    return isCost && !isBillToCome(text) && findAmounts(text).every(({ isBare }) => !isBare)
-      ? likeliest
-      : undefined;
+    return isCost && findAmounts(text).every(({ isBare }) => !isBare) ? likeliest : undefined;
   }
   const order = options.find(({ kind }) => kind === 'billed');
   const isOrdered = likeliest && isOfSale(likeliest) && order && !mayBePaid(order.party);

@@ -24,6 +24,7 @@ import { isHeadLine } from '../tables/headings';
 import { appointmentIn } from './appointment';
 import { unreadBehind } from './behind-price';
 import { orderOf } from './message-order';
+import { remindsOfMoney } from './money-to-come';
 import { clientBehind, withoutIntroduction } from './new-client';
 import {
   askedPart,
@@ -222,6 +223,7 @@ function orderIn(title: string): { tags: string; order: string } | undefined {
   // "[수금] 하늘카페 30만원" is money that the firm has already earned.
   if (/수금/.test(tags) || saysCalledOff(title) || IS_PENALTY.test(title) || askedPart(title) < 1)
     return undefined;
+  if (remindsOfMoney(title)) return undefined;
   const { text, isOpen } = orderOf(title.trim().slice(tags.length));
   // Of a pasted table only its reader knows which figure is whose, and no job is two clients'.
   if (isOpen || isHeadLine(text) || tellsOfSeveral(text)) return undefined;

@@ -10,6 +10,7 @@ import { statusOfPayment } from '../../books/rules/settlement/payment';
 import { takeAppointment } from '../../books/titles/appointment';
 import type { MoneyOption } from '../../books/titles/money';
 import { moneyBeside, moneyOptions, readMoney } from '../../books/titles/money';
+import { remindsOfMoney } from '../../books/titles/money-to-come';
 import { wordsBeforeTrade } from '../../books/titles/new-client';
 import { paysPlannedJob } from '../../books/titles/open-job';
 import { withProofOfTitle } from '../../books/titles/payment-method';
@@ -149,7 +150,8 @@ const costBeside = ({ title, client_name, amount }: CalendarEvent) =>
 /** What the line's money may be, as long as it names no price that is certain. */
 export function openMoneyIn(line: string, chosen?: QuickCategory): readonly MoneyOption[] {
   const job = quickEvent(line, chosen);
-  if (!line.trim() || !hasFinancePermission()) return [];
+  // Without its day, "태산크레인 40만 낼모레 송금" would tell of money that has moved.
+  if (!line.trim() || !hasFinancePermission() || remindsOfMoney(line)) return [];
   // "간판 145만원, 원가 60만원": the price is certain, and the cost would be lost.
   if (job.amount) return costBeside(job);
   const title = tagOf(categoryOf(line, chosen)) + job.title;

@@ -73,8 +73,7 @@ function titleOf(reading: Reading, facts: Facts, cut: readonly Span[], isPrice =
   const { text, party } = reading;
   const order = facts.verbs.at(-1);
   // 간판 달러 가기
-  const isOrder =
-    order?.verb === 'add' && order.mood !== 'done' && !text.slice(order.start, order.end).endsWith('러');
+  const isOrder = order?.verb === 'add' && order.mood !== 'done' && order.mood !== 'coming';
   // 일정표 보드, 달력 거치대: there it names the goods.
   const isOfGoods = (span: Facts['spans'][number]) =>
     text.slice(span.start, span.end) !== '일정' && isUnread(facts.spans[facts.spans.indexOf(span) + 1]);

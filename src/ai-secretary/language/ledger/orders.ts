@@ -8,6 +8,7 @@ import { claimOn } from '../../../books/rules/ledger/ledgers';
 import { dayOfBill, dueDayIn } from '../../../books/titles/appointment';
 import { withDiscount } from '../../../books/titles/discount';
 import { type MoneyOption, readMoney as readTitle } from '../../../books/titles/money';
+import { remindsOfMoney } from '../../../books/titles/money-to-come';
 import { withoutSum } from '../../../books/titles/named-sums';
 import { isByClient, isCostOwed, mayBePaid, payoutIn } from '../../../books/titles/payout';
 import { namesGoods } from '../../../books/titles/priced-parts';
@@ -141,17 +142,6 @@ function isOwedAlready({ text, facts, party }: Reading): boolean {
   });
 }
 
-/** 대성도장한테 180만원 금요일에 보내야 돼: with neither goods nor work, nothing new is owed, and it is to be remembered. */
-function isPayday(reading: Reading): boolean {
-  const { text, facts, today } = withNewParty(withNewPayee(reading));
-  return (
-    !goodsOf(text, facts).name &&
-    !isWages(text) &&
-    facts.days.some(({ from }) => from > today) &&
-    facts.verbs.some((verb) => isOfMoney(verb) && verb.mood === 'coming')
-  );
-}
-
 const REST = new RegExp(wordsFor('rest'));
 /** 간판 49만원 새로 달았고 월말에 준대: the work was done, whenever it is paid. */
 function beforeWhatIsToCome(reading: Reading, vendorName: string): ParsedIntent | undefined {
@@ -164,7 +154,7 @@ function beforeWhatIsToCome(reading: Reading, vendorName: string): ParsedIntent 
   // 목수 이씨 노임 56만원 아직 못 줬어: he has worked, and is owed it.
   // 박반장 4일 100만원 입금 부탁드려요: he asks for it.
   const isWageOpen =
-    !isPayday(reading) &&
+    !remindsOfMoney(text, reading.today) &&
     facts.verbs.some((verb) => isOfMoney(verb) && verb.mood === 'coming') &&
     payoutIn(text);
   if (isOwedAlready(reading)) return undefined;
@@ -207,15 +197,6 @@ function readPlea(reading: Reading): ParsedIntent | undefined {
     (vendorName ? intent('query_vendor', { vendorName }) : intent('query_top_unpaid', { isPayable }))
   );
 }
-
-/** 25일 급여 900만원, 카드값 다음달 5일에 187만원 빠져나간다: on its day it will be paid, and is owed to nobody until then. */
-const isOwnBillToCome = ({ text, facts, today }: Reading) =>
-  facts.amounts.length > 0 &&
-  isRegularCost(wordsLeft(text, facts.times)) &&
-  !dayOfBill(text) &&
-  !hasSense(facts, 'calendar') &&
-  !facts.verbs.some((verb) => isOfMoney(verb) && verb.mood === 'done') &&
-  facts.days.some(({ from }) => from > today);
 
 /** 2차 기성, 준공금, 공사대금: what a client pays for. */
 const IS_FOR_WORK = /^(?:\d[차회])?(?:기성금?|중도금|준공금?|(?:추가)?공사(?:비|대금))?$/;
@@ -302,7 +283,10 @@ function withPayout(said: Reading, found: ParsedIntent | undefined): ParsedInten
     isAsking(said) ||
     hasSense(facts, 'calendar', 'order', 'instead', 'mistake', 'question');
   const payee = isOther ? undefined : payoutIn(asTitle(said, party.name)[0])?.payee;
-  if (payee === undefined || (found?.action === 'create_event' && (isOwedAlready(said) || isPayday(said))))
+  if (
+    payee === undefined ||
+    (found?.action === 'create_event' && (isOwedAlready(said) || remindsOfMoney(said.text, said.today)))
+  )
     return found;
   const options = optionsFor(said, party.name);
   const [payout, other] = options;
@@ -321,15 +305,16 @@ export function readLedgerOrder(said: Reading): ParsedIntent | undefined {
 /** A short yes books the draft that waits. A clear order books by itself, any other shows its card first. */
 function readOrder(said: Reading): ParsedIntent | undefined {
   const reading = withNewPayee(said);
-  const { text, facts, party, ledgerDraft, lastVendor = '' } = reading;
+  const { text, facts, party, ledgerDraft, today, lastVendor = '' } = reading;
   if (ledgerDraft && isBareApproval(text))
     return intent('create_ledger_entry', { ledgerEntry: { ...ledgerDraft, autoExecute: true } });
   const { amounts } = facts;
   if (amounts.length && isOfSeveral(reading)) return ONE_BY_ONE;
-  if (isOwnBillToCome(reading)) return reminderOf(reading);
   const job = amounts.length ? (readSaleToWalkIn(reading) ?? readPartlyPaidJob(reading)) : undefined;
   const known = job ?? readPlea(reading);
   if (known) return known;
+  const isLater = facts.days.some(({ from }) => from > today) && !hasSense(facts, 'calendar');
+  if (amounts.length && isLater && remindsOfMoney(text, today)) return reminderOf(reading);
   const refusal = ledgerRefusal(reading, () => beforeWhatIsToCome(reading, party.name));
   if (refusal) return refusal;
   if (!amounts.length || !isAboutLedger(facts) || !isMoneyAlone(reading) || endsUnread(facts))
