@@ -651,3 +651,21 @@ test('a job that was put off is copied and moved without the days on which nobod
   await saveEventFromModal();
   expect(writtenDays(findRow('cal_events', 'put off')!)).toBe('2026-02-23 ~ 2026-02-25, 2026-03-05');
 });
+
+test('what a title tells besides its first matter has a form of its own', async () => {
+  openJob();
+  eventDraft.set({ title: '하늘카페 간판 90만원 완료, 모레 입금 예정. 새봄상사 배너 5만원 외상' });
+  await saveEventFromModal();
+  expect(state.events).toEqual([]);
+  // Each is shown before it is booked.
+  for (const amount of [900_000, 0, 50_000]) {
+    expect(eventDraft.get().amount).toBe(amount);
+    openModals.set(['event-modal']);
+    await saveEventFromModal();
+  }
+  expect(state.events.toReversed()).toMatchObject([
+    { client_name: '하늘카페', start_date: today(), amount: 900_000, payment_status: 'unpaid' },
+    { client_name: '하늘카페', start_date: addDays(today(), 2), amount: 0 },
+    { client_name: '새봄상사', start_date: today(), amount: 50_000, payment_status: 'unpaid' },
+  ]);
+});

@@ -1289,10 +1289,10 @@ test('what has come is booked, and the rest that is promised stands in the calen
   await handleUserCommand(`${PARTY} 70만원 입금됐어 나머지 30만원은 다음주에 준대`);
   await handleUserCommand('응');
   expect(computePartySignedBalance(PARTY, true)).toBe(300_000);
-  const { id, blocks } = conversation.get().messages[1]!;
+  const { id, blocks } = conversation.get().messages[2]!;
   await pressButton(id, blocks.flatMap((block) => (block.kind === 'buttons' ? block.buttons : []))[0]!);
   expect(state.events.filter(({ start_date }) => start_date > today())).toMatchObject([
-    { title: expect.stringContaining('나머지 30만원'), amount: 0 },
+    { title: expect.stringContaining('30만원 받기로 함'), amount: 0 },
   ]);
 });
 

@@ -17,7 +17,7 @@ import { askOfLastParty, completeQuestion, orderOfLastJob } from './language/fol
 import { isSmallTalk } from './language/last-resort';
 import { isNoAnswer } from './language/reading';
 import { parseLocalKoreanCommand } from './language/rules';
-import { ordersIn, withoutPromise } from './language/told-clauses';
+import { ordersIn } from './language/told-clauses';
 import { isYes, NO, YES } from './language/yes-and-no';
 import { OF_EARLIER_TALK, paragraph } from './parts';
 import { answerCard, answerKind } from './steps/answer-card';
@@ -68,13 +68,18 @@ async function answerEach(commands: readonly string[], talk: number, isFromBank:
     if (talk !== conversationId()) return;
     const { openName, waiting, ledgerDraft, isAtCard } = conversation.get();
     questions.push(openName ?? []);
-    const isNew =
-      (waiting && waiting !== before.waiting) || (ledgerDraft && ledgerDraft !== before.ledgerDraft);
-    if (isNew) cards.push({ waiting, ledgerDraft, isAtCard });
+    const card = {
+      waiting: waiting === before.waiting ? null : waiting,
+      ledgerDraft: ledgerDraft === before.ledgerDraft ? null : ledgerDraft,
+      isAtCard,
+    };
+    if (card.waiting || card.ledgerDraft) cards.push(card);
   }
   const [openName = null, other] = questions.flat();
+  // 70만원 입금됐어 | 나머지는 다음주에 준대: a yes books the money, and what is to be remembered has its own button.
+  const [card, another] = cards[1] ? cards.filter(({ ledgerDraft }) => ledgerDraft) : cards;
   conversation.patch({
-    ...(cards.length === 1 && !openName ? cards[0] : NO_CARD),
+    ...(card && !another && !openName ? card : NO_CARD),
     openName: other ? null : openName,
   });
 }
@@ -106,12 +111,7 @@ export const handleUserCommand = command(
       await answerEach(orders, talk, isFromBank);
       return;
     }
-    const [said = '', promise] =
-      attached || isFromBank ? orders : withoutPromise(orders[0]!.replace(SO, ''), surroundingsNow());
-    if (promise) {
-      await answerCommand(promise, talk);
-      if (talk !== conversationId()) return;
-    }
+    const said = attached || isFromBank ? orders[0]! : orders[0]!.replace(SO, '');
     const { openName, asked, isAtCard, ordered, changedEvent, enteredJob, shownEvent } = conversation.get();
     const incomplete = openName?.text ?? conversation.get().incomplete;
     const isAskedAgain = { incomplete: openName ? '' : incomplete, openName };

@@ -136,7 +136,7 @@ test.each([
     { title: '한빛상사 간판', amount: 1_500_000, receipt: { sum: 500_000 } },
   ],
   [
-    '한빛상사 간판 120만원 반은 받았고 반은 다음달에 준대',
+    '한빛상사 간판 120만원 반은 받았어',
     'create_event',
     { title: '한빛상사 간판', amount: 1_200_000, receipt: { share: 0.5 } },
   ],

@@ -1,9 +1,17 @@
-import { beforeAll, expect, test } from 'vitest';
+import { beforeAll, expect, test, vi } from 'vitest';
 import { openBooks } from '../../../test/assistant-rules';
+import { TODAY } from '../../../test/fixtures';
+import { dice } from '../../../test/said';
+import { today } from '../../core/values/dates';
+import { findDays } from '../../korean/days';
+import { findAmounts } from '../../korean/money/amounts';
 import { moneyOptions } from './money';
 import { mattersIn } from './several-matters';
 
-beforeAll(openBooks);
+beforeAll(() => {
+  vi.useFakeTimers({ now: new Date(`${TODAY}T14:00:00`), toFake: ['Date'] });
+  openBooks();
+});
 
 test.each([
   ['한솔 100 하늘카페 20 입금', '한솔 100 입금', '하늘카페 20 입금'],
@@ -37,6 +45,136 @@ test.each([
   '모란빌라 욕실타일 240만 100만 받음',
 ])('"%s" tells of one', (line) => {
   expect(mattersIn(line)).toEqual([line]);
+});
+
+test.each([
+  [
+    '한빛상사 간판 120만원 반은 받았고 반은 다음달에 준대',
+    '한빛상사 간판 120만원 반은 받았어',
+    '한빛상사 다음달에 60만원 받기로 함',
+  ],
+  ['하늘카페 50만 받았고 나머지는 20일에 준대', '하늘카페 50만 받았어', '하늘카페 20일에 250만원 받기로 함'],
+  [
+    '대한아크릴 아크릴 20만 외상 3/20 결제',
+    '대한아크릴 아크릴 20만 외상',
+    '대한아크릴한테 3/20 20만원 보내야 함',
+  ],
+  ['한빛상사 다음주 수요일 실측 금요일 시공', '한빛상사 다음주 수요일 실측', '한빛상사 3월 20일 시공'],
+  [
+    '하늘카페 간판 달기로 했고 계약금 30만원 받았어',
+    '하늘카페 간판 달기로 했어',
+    '하늘카페 계약금 30만원 받았어',
+  ],
+  ['하늘카페 도배 끝났고 180만원이야', '하늘카페 도배 끝났어 180만원'],
+  ['하늘카페 금요일 간판 95만 선금 30만 받음', '하늘카페 3월 13일 간판 95만원 선금 30만원 받음'],
+])('"%s" is told in statements', (line, ...matters) => {
+  expect(mattersIn(line)).toEqual(matters);
+});
+
+// ---- A line is a row of statements. This composes them at random, and knows which matters they make.
+
+interface Told {
+  party: string;
+  /** In 만원 */
+  sums: number[];
+  day?: string;
+}
+/** It ends in the past, so that any ending may follow: 들어왔 | 고, 는데, 어. */
+type Said = { said: string; told: Told[] };
+type Pick = ReturnType<typeof dice>;
+
+const CLIENTS = ['하늘카페', '한빛상사', '청담시공', '새봄분식', '초롱안경', '나루횟집', '다온빌딩'];
+const SUPPLIERS = ['대한아크릴', '서울목재', '종로조명', '대박철물', '삼정유리', '한길상사', '태산자재'];
+const DAYS = {
+  '20일에': '2026-03-20',
+  '다음주 금요일에': '2026-03-20',
+  '3/25에': '2026-03-25',
+  말일에: '2026-03-31',
+};
+const dayFrom = (pick: Pick) => pick(Object.entries(DAYS));
+const ENDINGS = ['고 ', '는데 ', '어. ', '어 ', '어 그리고 '];
+
+/** Work, its price, what has come of that, and the rest that is promised. */
+function sayJob(party: string, pick: Pick): Said {
+  const [price, paid] = [pick([60, 85, 120, 340]), pick([0, 0, 20, 35])];
+  const work = pick(['간판 다 달았', '주방 타일 시공 끝냈', '현수막 설치했', '대기실 도배 마쳤']);
+  const cost = pick([`${price}만원인데`, `금액은 ${price}만원이고`, `총 ${price}만원,`]);
+  const come = pick([`그중 ${paid}만원은 현금으로 받았`, `${paid}만원 먼저 들어왔`]);
+  const [when, day] = dayFrom(pick);
+  const rest = pick([`나머지는 ${when} 준다고 했`, `남은 돈은 ${when} 받기로 했`, `${when} 보내주기로 했`]);
+  const isPromised = pick([true, false]);
+  const parts = [
+    `${party} ${work}${pick(ENDINGS)}${cost}`,
+    ...(paid ? [come] : []),
+    ...(isPromised ? [rest] : []),
+  ];
+  if (!paid && !isPromised)
+    return { said: `${party} ${work}고 ${price}만원 청구했`, told: [{ party, sums: [price] }] };
+  return {
+    said: parts.join(' ').replace(`${come} ${rest}`, `${come}${pick(ENDINGS)}${rest}`),
+    told: [
+      { party, sums: [price, ...(paid ? [paid] : [])] },
+      ...(isPromised ? [{ party, sums: [price - paid], day }] : []),
+    ],
+  };
+}
+
+function sayReceipt(party: string, pick: Pick): Said {
+  const sum = pick([15, 40, 90]);
+  return {
+    said: `${party}에서 ${sum}만원 ${pick(['들어왔', '입금됐', '보내줬'])}`,
+    told: [{ party, sums: [sum] }],
+  };
+}
+
+function sayVisit(party: string, pick: Pick): Said {
+  const [when, day] = dayFrom(pick);
+  return {
+    said: `${when} 3시 ${party} ${pick(['실측', '상담', '미팅'])} 잡았`,
+    told: [{ party, sums: [], day }],
+  };
+}
+
+/** What was bought is owed until its day. */
+function sayPurchase(client: string, pick: Pick): Said {
+  const party = SUPPLIERS[CLIENTS.indexOf(client)]!;
+  const [sum, [when, day]] = [pick([18, 27, 64]), dayFrom(pick)];
+  const bought = `${party}에서 자재 ${sum}만원 외상으로 샀`;
+  const bill = { party, sums: [sum] };
+  return pick([
+    { said: bought, told: [bill] },
+    { said: `${bought}${pick(ENDINGS)}${when} 보내주기로 했`, told: [bill, { ...bill, day }] },
+  ]);
+}
+
+function readBack(text: string): Told {
+  const [day] = findDays(text, { today: today() });
+  return {
+    party: [...CLIENTS, ...SUPPLIERS].filter((party) => text.includes(party)).join(),
+    sums: findAmounts(text).map(({ value }) => value / 10_000),
+    ...(day && { day: day.from }),
+  };
+}
+
+test('whatever statements a line is made of, each matter has its own party, sums and day', () => {
+  const pick = dice(2025);
+  const wrong: unknown[] = [];
+  for (let count = 0; count < 400; count++) {
+    const party = pick(CLIENTS);
+    const others = pick([[], [pick(CLIENTS.filter((other) => other !== party))]]);
+    const rows = [party, ...others].map((each) =>
+      pick([sayJob, sayJob, sayReceipt, sayVisit, sayPurchase])(each, pick),
+    );
+    const line = `${rows.map(({ said }) => said).reduce((line, said) => line + pick(ENDINGS) + said)}어`;
+    const matters = mattersIn(line);
+    const left = matters.slice(1);
+    if (JSON.stringify(matters.map(readBack)) !== JSON.stringify(rows.flatMap(({ told }) => told)))
+      wrong.push([line, matters]);
+    // The phone's line goes on with what is left.
+    else if (left[0] && mattersIn(left.join(', ')).join() !== left.join())
+      wrong.push([left, mattersIn(left.join(', '))]);
+  }
+  expect(wrong).toEqual([]);
 });
 
 test('the money of two clients is offered as nobody’s', () => {

@@ -1,5 +1,5 @@
 /** Lines that tell of several matters, each with a party of its own: "정우 100 대박 20 입금", "하늘카페는 3시 정우는 내일 11시로 변경". */
-import { today } from '../../core/values/dates';
+import { spokenDay, today } from '../../core/values/dates';
 import { findDays } from '../../korean/days';
 import { findAmounts } from '../../korean/money/amounts';
 import type { PartyNames } from '../../korean/names/parties';
@@ -7,14 +7,17 @@ import { ownVerbs } from '../../korean/own-verbs';
 import type { Span } from '../../korean/span';
 import { collapseSpaces, withoutSpans, wordsLeft } from '../../korean/text';
 import { findTimes } from '../../korean/times';
-import { DAY_WORKER, isOfTrade, isSupplyShop, peopleNamedIn } from '../../korean/trade-words';
+import { isNobody, isOfTrade, isSupplyShop, peopleNamedIn } from '../../korean/trade-words';
 import { findVerbs, saidInFull, type VerbSpan } from '../../korean/verbs';
+import { wordsFor } from '../../korean/vocabulary';
 import { partyNames } from '../party/vendors';
-import { PARTICLE, soundsLikeCustomer } from './new-client';
+import { guessNewClient, isBeside, PARTICLE, soundsLikeCustomer } from './new-client';
+import { namesGoods } from './priced-parts';
+import { clauseStarts, mattersOfParty } from './statements';
 import { findCustomers } from './title-client';
 
-/** 하늘카페 말고 미소치과, 100만원 중에 20만원: only one of them is meant. */
-const IS_INSTEAD = /말고|아니[고라]|대신|(?<=\s|원)중에?\s/;
+/** 하늘카페 말고 미소치과: only one of them is meant. */
+const IS_INSTEAD = /말고|아니[고라]|대신/;
 /** 하늘카페랑, 실측이랑, 100만원, */
 const JOINED = /(?:(?<=[^\s,·])(?:이?랑|하고|[와과도])|\s?[,·+]|\s(?:그리고|및))\s$/;
 /** 둘 다 취소, 5만원씩 입금: what is said of all is true of each. */
@@ -38,8 +41,37 @@ interface Named extends Span {
   name: string;
 }
 
+const NAMES_WAGES = new RegExp(wordsFor('wage', 'labour'));
+/** Where one is named, so is who stands in the same place: 이레부동산 시트 22만, | 한마을정육 배너 6만. Whoever gets wages is named before them. */
+function likeThem(text: string, named: readonly Named[]): Named[] {
+  const clauses = clauseStarts(text);
+  const isWage = NAMES_WAGES.test(text);
+  return Array.from(text.matchAll(/(?<!\S)[가-힣A-Za-z]{3,}(?=\s(\S+))/g)).flatMap(
+    ({ 0: name, 1: next = '', index: start }) => {
+      const isPaid = isWage && /^\d/.test(next);
+      const before = text.slice(
+        clauses.findLast((at) => at <= start),
+        start,
+      );
+      const isHead =
+        named[0] &&
+        namesGoods(next) &&
+        !wordsLeft(before, [...findDays(before, { today: today() }), ...findTimes(before)]).trim();
+      const end = start + name.length;
+      const isNew = named.every((one) => one.end <= start || one.start >= end);
+      return isNew &&
+        (isPaid || isHead) &&
+        guessNewClient(`${name} 간판`) === name &&
+        !isBeside(name) &&
+        !findVerbs(name)[0]
+        ? { kind: 'party', start, end, name }
+        : [];
+    },
+  );
+}
+
 /** Whom the line names, also those whom the books don't know. */
-function partiesIn(text: string, names: PartyNames): Named[] {
+export function partiesIn(text: string, names: PartyNames): Named[] {
   const known = findCustomers(text, names);
   const strangers = Array.from(text.matchAll(/(?<!\S)[^\s,]+/g), ({ 0: word, index: start }) => {
     const name = word.replace(/(?:이?랑|하고|[은는도이가와과])$/, '').replace(PARTICLE, '');
@@ -47,15 +79,17 @@ function partiesIn(text: string, names: PartyNames): Named[] {
   }).filter(
     ({ start, end, name }) =>
       known.every((one) => one.end <= start || one.start >= end) &&
-      (soundsLikeCustomer(name) || isSupplyShop(name)) &&
-      !isOfTrade(name) &&
+      // 삼정유리에서 유리 30만원, but not 현장에서
+      ((/(?:에서|한테|에게)$/.test(text.slice(start, end)) && name.length > 2 && !isNobody(name)) ||
+        ((soundsLikeCustomer(name) || isSupplyShop(name)) && !isOfTrade(name))) &&
       // 디씨 is no Mr 디.
       !findVerbs(name)[0],
   );
   // 하늘카페 입금 30만원 미소치과로 바꿔줘: that is what it becomes.
   const isGoal = ({ start, end, name }: Named) =>
     !name.endsWith('로') && (text.startsWith('로', end) || text.slice(start, end).endsWith('로'));
-  return [...known, ...strangers].filter((party) => !isGoal(party)).sort((a, b) => a.start - b.start);
+  const named = [...known, ...strangers].filter((party) => !isGoal(party));
+  return [...named, ...likeThem(text, named)].sort((a, b) => a.start - b.start);
 }
 
 /** What a line names, where names are out of the others' sight. */
@@ -70,7 +104,7 @@ function factsOf(text: string, parties: readonly Named[]) {
   }));
   const sums = [...amounts, ...short];
   const verbs = ownVerbs(visible).filter((verb) => isClause(visible, verb));
-  return { text, parties, whens, sums, values: [...sums, ...whens], verbs };
+  return { text, parties, days, whens, sums, values: [...sums, ...whens], verbs };
 }
 type Facts = ReturnType<typeof factsOf>;
 
@@ -84,15 +118,23 @@ function startsOf({ text, parties, whens, sums, values, verbs }: Facts) {
   const lead = before(parties[0]!)?.kind;
   const isOfEach = text.search(OF_EACH) >= 0;
   const isForAll = isOfEach || verbs.slice(-1).some(changesJob);
+  const clauses = clauseStarts(text);
+  const exact = values.filter((value) => !('isRough' in value && value.isRough));
   const starts = [0];
   let isShared = false;
   for (const party of parties.slice(1)) {
     const from = starts.at(-1)!;
     const when = before(party);
-    const start = when && when.kind === lead ? when.start : party.start;
+    const clause = clauses.findLast((at) => at > from && at <= party.start);
+    // 실측 가고 | 화요일 3시에는 서담한의원, 25만원, | 보조 장민수
+    const isBehind =
+      clause && within([...values, ...verbs], from, clause)[0] && within(parties, from, clause)[0];
+    const isAlone = isBehind && !within(parties, clause, party.start)[0];
+    const start = isAlone ? clause : when && when.kind === lead ? when.start : party.start;
     const [former] = within(parties, from, start);
     if (!former || former.name === party.name) continue;
     const isTold =
+      (isAlone && within([...exact, ...verbs], start)[0]) ||
       [sums, whens, verbs].some((spans) => within(spans, from, start)[0] && within(spans, start)[0]) ||
       // 하늘카페는 취소 | 대박포차는 토요일로
       (within(values, start)[0] &&
@@ -106,7 +148,7 @@ function startsOf({ text, parties, whens, sums, values, verbs }: Facts) {
     if (isTold || isJoined) starts.push(start);
     if (isJoined && !isTold) isShared = true;
   }
-  return { starts, isShared };
+  return { starts, isShared, clauses };
 }
 
 /** "하늘카페랑 미소치과 둘다 입금됐어 30만원 45만원": as many sums as parties are theirs, one by one. */
@@ -129,36 +171,52 @@ function inTheirOrder({ text, parties, sums }: Facts): string[] | undefined {
   return told.map((matter) => collapseSpaces(matter.replace(OF_EACH, ' ')));
 }
 
-/** The line's matters, each as a line of its own; the line itself where it tells of one. */
-export function mattersIn(line: string, names: PartyNames = partyNames()): string[] {
-  const text = collapseSpaces(line).replace(COUNTS_CREW, '');
-  const parties = line.trim().includes('\n') || IS_INSTEAD.test(text) ? [] : partiesIn(text, names);
-  if (!parties[1]) return [line];
+/** 다음주 수요일 실측 금요일 시공: days follow each other. */
+function inOrder(matters: string[]): string[] {
+  let last = '';
+  return matters.map((matter) => {
+    const [day, other] = findDays(matter, { today: today() });
+    const isNext =
+      day &&
+      !other &&
+      day.from < last &&
+      !findAmounts(matter)[0] &&
+      /^[월화수목금토일](?:요일|욜)/.test(matter.slice(day.start));
+    const [next] = isNext ? findDays(matter, { today: last, looking: 'ahead' }) : [];
+    last = next?.from ?? day?.from ?? last;
+    return next
+      ? `${matter.slice(0, next.start)}${spokenDay(next.from)} ${matter.slice(next.end).trimStart()}`
+      : matter;
+  });
+}
+
+function partedByParties(text: string, parties: readonly Named[]): string[] {
   const facts = factsOf(text, parties);
-  const { values, verbs } = facts;
+  const { values, verbs, days, whens } = facts;
   const each = inTheirOrder(facts);
   if (each) return each;
-  const { starts, isShared } = startsOf(facts);
+  const { starts, isShared, clauses } = startsOf(facts);
   const last = starts.at(-1)!;
   // 둘다 입금됐어 75만원: that may be both together.
   const isOfAll = isShared && !facts.sums[1] && within(facts.sums, verbs[0]?.end ?? text.length)[0];
-  if (!last || isOfAll) return [line];
+  if (!last || isOfAll) return [text];
 
   // What stands behind the last one's sum or day, or in front of it where that is shared, is said of all.
   const name = within(parties, last)[0]!;
-  const own = within(values, name.end);
+  const ofLast = within(values, name.end);
   const verbStart = within(verbs, last)[0]?.start ?? text.length;
-  const valueStart = Math.min(verbStart, ...own.map(({ start }) => start));
+  const valueStart = Math.min(verbStart, ...ofLast.map(({ start }) => start));
   const valueEnd = Math.max(
-    ...own.map(({ start, end }) => end - (TO.exec(text.slice(start, end))?.[0].length ?? 0)),
+    ...ofLast.map(({ start, end }) => end - (TO.exec(text.slice(start, end))?.[0].length ?? 0)),
   );
   const ofAll = (said: string, isNameLast: boolean) => {
     // 오전에 하늘카페 오후에 미소치과 실측
     if (isNameLast && !isShared) return ` ${text.slice(name.end)}`;
     if (isShared) return ` ${text.slice(said.includes(' ') ? valueStart : name.end)}`;
-    return text.slice(own[0] ? valueEnd : verbStart);
+    return text.slice(ofLast[0] ? valueEnd : verbStart);
   };
   const lead = text.slice(0, parties[0]!.start);
+  const [leadDay] = within(days, 0, parties[0]!.start);
   // 하늘카페는 내일로 미루고 미소치과는 취소: ordered, as long as nothing says that it is done.
   const moodOf = (verb: VerbSpan) => {
     const { mood } = verbs.at(-1)!;
@@ -167,13 +225,24 @@ export function mattersIn(line: string, names: PartyNames = partyNames()): strin
   const aloneIn = (matter: string) => matter.replace(isShared ? OF_EACH : BOTH, '');
   return starts.map((start, at) => {
     const end = starts[at + 1] ?? text.length;
-    const said = text.slice(start, end).trim();
-    // A day in front of the first party is that of all, unless the others have theirs.
-    const whole = start && parties.some((party) => party.start === start) ? lead + said : said;
+    const said = text.slice(start, end).replace(/(?:[\s/]|\s그리고)+$/, '');
+    // A day in front of the first party is that of all, unless the others have theirs. But what was done has no day to come.
+    const isToCome = leadDay && leadDay.from > today() && clauses.includes(start);
+    const isLed = start && !isToCome && parties.some((party) => party.start === start);
+    const isVisit = start && within(whens, start, end)[0] && !within(days, start, end)[0];
+    const day = leadDay && isVisit && !isLed ? `${text.slice(leadDay.start, leadDay.end).trim()} ` : '';
+    const whole = isLed ? lead + said : day + said;
     if (start === last) return aloneIn(whole);
     const [verb] = within(verbs, start, end).slice(-1);
     if (verb) return saidInFull(whole.replace(/,$/, ''), moodOf(verb));
     const told = `${whole} `.replace(JOINED, '').trim();
+    // 시트 14만 현금, 현수막 7만 외상: each says how it was paid.
+    const own = within(values, within(parties, start, end)[0]!.end, end);
+    const ending = `x${text.slice(Math.max(...own.map((value) => value.end)), end).trim()} `.replace(
+      JOINED,
+      '',
+    );
+    if (!isShared && own[0] && ending.length > 2) return told;
     const isNameLast = within(parties, start, end)[0]!.end >= start + said.length;
     const behind = ofAll(told.slice(whole.length - said.length), isNameLast);
     const full = (TO.test(behind.split(' ')[0]!) ? told.replace(TO, '') : told) + behind;
@@ -181,11 +250,23 @@ export function mattersIn(line: string, names: PartyNames = partyNames()): strin
   });
 }
 
-const CREW = new RegExp(`${DAY_WORKER}.*${DAY_WORKER}`);
-/** As titles are read, where the wages of a crew are one cost: "이군 박군 10만원씩". */
-export const mattersOfTitle = (title: string): string[] =>
-  CREW.test(title) && !findVerbs(title).some(({ verb }) => verb === 'receive') ? [title] : mattersIn(title);
+/** What the line tells of each party, as a line of its own; the line itself where it tells of one. */
+function toldOfEach(line: string, names: PartyNames = partyNames()): string[] {
+  const text = collapseSpaces(line).replace(COUNTS_CREW, '');
+  const parties = partiesIn(text, names);
+  const told = parties[1] ? partedByParties(text, parties) : [];
+  return told[1] ? told : [line];
+}
+
+const isWhole = (line: string) => line.trim().includes('\n') || IS_INSTEAD.test(line);
+
+/**
+ * The line's matters, each as a line of its own that every reader understands alike; the line itself where it tells of one. All ways of
+ * entry ask here before they read anything.
+ */
+export const mattersIn = (line: string, names?: PartyNames): string[] =>
+  isWhole(line) ? [line] : inOrder(toldOfEach(line, names).flatMap(mattersOfParty));
 
 /** "정우 100 대박 20 입금" is the money of two, and neither's alone. */
 export const tellsOfSeveral = (title: string): boolean =>
-  /\d\D+\d|\d\S*씩/.test(title) && mattersOfTitle(title)[1] !== undefined;
+  /\d\D+\d|\d\S*씩/.test(title) && !isWhole(title) && toldOfEach(title)[1] !== undefined;

@@ -887,7 +887,6 @@ test.each([
   ['작년 12월 공구렌탈 11만원 냄', 'spent 110000'],
   ['목수 이반장 2일 30만원씩', 'spent 600000'],
   ['김반장 외 2명 일당 18만원씩', 'spent 540000'],
-  ['김반장 일당 15만원 최반장 일당 18만원 줌', 'spent 330000'],
   ['폐기물 1톤 2차 35만원씩', 'spent 700000'],
   ['현수막 600x90 5만원, 500x90 4만원', 'billed 90000'],
 ])('what the figures in "%s" come to, the user says with a tap: %s', (title, truth) => {

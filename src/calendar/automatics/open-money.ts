@@ -28,9 +28,10 @@ import { hasSum } from '../../korean/money/amounts';
 import { partNamedIn } from '../../korean/money/breakdowns';
 import { methodNotByBank } from '../../korean/money/payment-methods';
 import { isWorkWord } from '../../korean/trade-words';
-import { closeModal, goToField } from '../../ui';
-import { areOnlyTyped, EVENT_MODAL, eventDraft } from '../event-modal/draft';
+import { goToField } from '../../ui';
+import { areOnlyTyped, eventDraft } from '../event-modal/draft';
 import type { EventForm } from '../event-modal/form';
+import { closeSavedForm } from '../event-modal/next-form';
 import { applyClientAutoFill, openedForm, sourceOfForm } from '../event-modal/open';
 import { figuresOf, leftOutOf, noteTyped, PICKED } from './given';
 import { isPriceUnsaid } from './title-reading';
@@ -181,7 +182,7 @@ export function paymentOfForm(form: EventForm): MoneyOption | undefined {
 /** The money is booked, whether or not the form is saved after it: another opening must not offer it again. */
 export function leaveToVoucher() {
   // The payment is in the books, and a job of the same words would be a second line for it.
-  if (isPaymentAlone(eventDraft.get())) return closeModal(EVENT_MODAL);
+  if (isPaymentAlone(eventDraft.get())) return closeSavedForm();
   leaveMoneyOut('voucher');
   const isDone = isOnlyPayment(eventDraft.get());
   if (isDone) eventDraft.set({ isDone }, 'voucher');

@@ -6,7 +6,6 @@ import { claimOn } from '../../books/rules/ledger/ledgers';
 import { type Appointment, takeAppointment } from '../../books/titles/appointment';
 import { proofNamed } from '../../books/titles/payment-method';
 import { billsToLower, lossIn, nameOfBill, returnIn } from '../../books/titles/settled-debt';
-import { mattersOfTitle } from '../../books/titles/several-matters';
 import { LEADING_TAGS, openClientIn } from '../../books/titles/smart-title';
 import { paidFor } from '../../books/titles/spending';
 import { knownClientIn, offeredClients } from '../../books/titles/title-client';
@@ -57,18 +56,12 @@ export function OpenMoney() {
   ) : null;
 }
 
-/** "정우 100 대박 20 입금": a job is one client's, so the user picks which of them this one is. */
-export function SeveralMatters() {
-  const { id, title } = useObservable(eventDraft);
-  const matters = useMemo(() => (id ? [] : mattersOfTitle(title)), [id, title]);
-  return matters[1] ? (
-    <Choices id="evt-title-matters" question="👥 거래처마다 따로 저장해 주세요. 어느 것을 먼저 적을까요?">
-      {matters.map((matter) => (
-        <SmallButton key={matter} onClick={() => eventDraft.set({ title: matter })}>
-          {matter}
-        </SmallButton>
-      ))}
-    </Choices>
+export function NextMatter() {
+  const { nextTitle } = useObservable(eventDraft);
+  return nextTitle ? (
+    <Notice id="evt-title-next">
+      👥 저장하면 다음 일정으로 이어집니다: <b>{nextTitle}</b>
+    </Notice>
   ) : null;
 }
 

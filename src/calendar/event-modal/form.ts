@@ -35,6 +35,8 @@ export interface EventForm extends LedgerFields, PartyDetails {
   category: string;
   color: string;
   title: string;
+  /** What the title told besides this job. */
+  nextTitle: string;
   description: string;
   isStarred: boolean;
   showDday: boolean;
@@ -110,6 +112,7 @@ export function formOf(event: CalendarEvent): EventForm {
     category: event.category || '업무',
     color: safeColor(event.color),
     title: title ?? '',
+    nextTitle: '',
     description: description ?? '',
     isStarred: Boolean(event.is_starred),
     showDday: Boolean(event.show_dday),

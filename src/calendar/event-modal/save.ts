@@ -18,6 +18,7 @@ import { answersInForm } from '../automatics/client-in-title';
 import { tellOfOverwritten } from '../combined-changes';
 import { areOnlyTyped, EVENT_MODAL, eventDraft } from './draft';
 import { askAboutSite } from './former-client';
+import { closeSavedForm, leaveRestToNextForm } from './next-form';
 import { eventAsOpened } from './open';
 import { filesAreRead, isReadingFiles } from './reading';
 import { type Answers, changeOf } from './saving/change';
@@ -73,7 +74,7 @@ async function store(answers: Answers): Promise<void> {
   const [notes, before] = [notesOnSave(change, answers), eventAsOpened.get()];
   void answersInForm.keep(change.form.title, event.client_name ?? '');
   // The change is in `state`, and a second press finds nothing to save.
-  closeModal(EVENT_MODAL);
+  closeSavedForm();
   const outcome = await saving;
   if (outcome === 'failed') return;
   const former = stored?.client_name?.trim();
@@ -91,7 +92,9 @@ async function store(answers: Answers): Promise<void> {
   sayWhereHidden(event);
 }
 
-export const saveEventFromModal = command('saveEventFromModal', (): Promise<void> => {
+export const saveEventFromModal = command('saveEventFromModal', async (): Promise<void> => {
+  // What the first matter books is shown before it is saved.
+  if (leaveRestToNextForm()) return;
   const begin = (former?: Answers) => ({ form: eventDraft.get(), siteCards: former?.siteCards });
   return saveAfter(QUESTIONS, begin, store, () => isModalOpen(EVENT_MODAL));
 });

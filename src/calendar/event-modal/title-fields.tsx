@@ -10,10 +10,10 @@ import {
   AppointmentHint,
   KnownClientOffer,
   LessOwed,
+  NextMatter,
   OpenMoney,
   OtherClientNotice,
   ProofHint,
-  SeveralMatters,
   SmartTitleBanner,
   StoredPriceNotice,
 } from '../automatics/title-banner';
@@ -24,6 +24,7 @@ import { openWorkItemsModal } from '../work-items/work-items-modal';
 import { inCategory } from './category';
 import { eventDraft } from './draft';
 import { Fold } from './fold';
+import { leaveRestToNextForm } from './next-form';
 
 const SCOPES = {
   shared: '🌐 직원 공용 일정 (전체 실시간 공유)',
@@ -176,6 +177,7 @@ export function TitleField() {
           autofocus={!form.id && isTouchScreen()}
           placeholder="예: [시공/설치] A사 전면 간판 시공"
           {...eventDraft.bind('title')}
+          onBlur={leaveRestToNextForm}
         />
       </Field>
       <AppointmentHint />
@@ -183,7 +185,7 @@ export function TitleField() {
       <SmartTitleBanner />
       <KnownClientOffer />
       <OpenMoney />
-      <SeveralMatters />
+      <NextMatter />
       <LessOwed />
       <StoredPriceNotice />
       <OtherClientNotice />

@@ -3,7 +3,7 @@ import { onPartyRenamed, renamedTitle } from '../../books/party/rename';
 import type { Whose } from '../../books/party/whose';
 import { takeAppointment } from '../../books/titles/appointment';
 import type { MoneyOption } from '../../books/titles/money';
-import { mattersOfTitle } from '../../books/titles/several-matters';
+import { mattersIn } from '../../books/titles/several-matters';
 import { offeredClients } from '../../books/titles/title-client';
 import { kindsInLine, workItemsChanged } from '../../books/work-items';
 import { holds } from '../../core/user/desk';
@@ -58,7 +58,7 @@ function chosenMoney({ text, category, money } = quickLine.get()): MoneyOption |
 
 /** "정우 100 대박 20 입금": one after the other, each read and saved by itself. */
 function firstMatter(text: string): { now: string; next: string } {
-  const [now = '', ...others] = mattersOfTitle(text);
+  const [now = '', ...others] = mattersIn(text);
   return { now, next: others.join(', ') };
 }
 const joined = (now: string, next: string) => (next ? `${now}, ${next}` : now);

@@ -10,7 +10,7 @@ import { showToast } from '../../../core/toast';
 import { hasFinancePermission, requireFinance } from '../../../core/user/rights';
 import { monthOf } from '../../../core/values/dates';
 import { formatWon } from '../../../core/values/money';
-import { closeModal, confirmAction, goToField, holdsUnreadNumber } from '../../../ui';
+import { confirmAction, goToField, holdsUnreadNumber } from '../../../ui';
 import { billingQuestion } from '../../actions/billing-question';
 import {
   askAboutDeposit,
@@ -34,6 +34,7 @@ import { bookVoucher } from '../../phone/quick-collection';
 import { addVatToTypedAmount } from '../../quote-panel/quote-draft';
 import { EVENT_MODAL, eventDraft } from '../draft';
 import type { EventForm } from '../form';
+import { closeSavedForm } from '../next-form';
 import { applyClientAutoFill, isCopy, openedForm } from '../open';
 import { type Answers, changeOf } from './change';
 
@@ -114,11 +115,14 @@ export async function bookPayment(): Promise<boolean> {
   }
   const isAlone = isPaymentAlone(form);
   if (!(await bookVoucher(voucher, form.title))) return false;
-  if (isAlone) closeModal(EVENT_MODAL);
-  else leaveMoneyOut('voucher');
+  if (isAlone) {
+    closeSavedForm();
+    return false;
+  }
+  leaveMoneyOut('voucher');
   // The voucher has it now.
   if (payment.sum === form.expenseAmount) eventDraft.set({ expenseAmount: 0, paymentStatus: 'none' });
-  return !isAlone;
+  return true;
 }
 
 /** A cost of the job, noted by changing its status, would make the customer's debt one of the firm. */

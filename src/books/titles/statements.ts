@@ -1,0 +1,398 @@
+/**
+ * What a text tells of one party is a row of statements: work that was done or is planned, a price, money that has moved, and money that is
+ * promised. A price belongs to its work, and so does what has moved of it. A promise is to be remembered on its day. Whatever else is told
+ * is a matter of its own.
+ */
+import { spokenDay, today } from '../../core/values/dates';
+import { findDays } from '../../korean/days';
+import { IN_PAST } from '../../korean/looking';
+import { type Amount, findAmounts } from '../../korean/money/amounts';
+import { isBill } from '../../korean/own-costs';
+import { ownVerbs } from '../../korean/own-verbs';
+import { collapseSpaces, wordsLeft } from '../../korean/text';
+import { isAct, isOfTrade, isTrade } from '../../korean/trade-words';
+import { isOfMoney, saidInFull, type VerbSpan } from '../../korean/verbs';
+import { wordsFor } from '../../korean/vocabulary';
+import { sumOf } from '../rules/amounts';
+import { claimOn } from '../rules/ledger/ledgers';
+import { appointmentIn } from './appointment';
+import { guessNewClient, PARTICLE } from './new-client';
+import { withOthersBill } from './others-bill';
+import { hasInvoice, portionsIn, shareOf } from './payment-note';
+import { namedPayee, payoutIn } from './payout';
+import { hasProduct, namesGoods } from './priced-parts';
+import { seemsSpent } from './spending';
+import { clientsIn, withoutNames } from './title-client';
+
+const LINK = /(?:고|는데|지만|[아어해]서)$/;
+/** 계약금 100만원, | 입금 / | 220만원이고 | */
+const SEPARATOR =
+  /(?:[.,]|\s\/|\s그리고)(?=\s)|(?<=\d[천백만]*원?)(?:이고|인데|이야|이에요|예요|입니다|임|이래)(?=\s)/g;
+/** 잡아주고 왔어 |, 준다고 하네 | */
+const ENDS = /(?:[\s,./(]|\s그리고)+$/;
+const JOINT = /^(?:\s(?:[왔갔]|하[네셔]|[했함])[가-힣]*(?=\s|$))?[\s,./]*(?:그리고\s)?/;
+
+/** 실측 있고, 상담 가는데, 120만원 청구했어 */
+const TOLD = new RegExp(
+  `(?<!\\S)(?:[가-힣]+(?:고|는데|지만)|[가-힣]*${IN_PAST}(?:어요?|다|음|네요?|습니다))(?=[\\s,])`,
+  'g',
+);
+
+/** Where the clauses of a text begin. */
+export function clauseStarts(text: string): number[] {
+  const verbs = ownVerbs(text).filter(
+    ({ mood, start, end }) =>
+      (['done', 'coming'].includes(mood) && text[end - 1] !== '던') ||
+      (mood === 'link' && LINK.test(text.slice(start, end))),
+  );
+  const told = Array.from(text.matchAll(TOLD)).filter(
+    ([word]) => word.length > 1 && word !== '그리고' && !isOfTrade(word),
+  );
+  const ends = [
+    ...verbs.map(({ end }) => end),
+    ...[...told, ...text.matchAll(SEPARATOR)].map(({ 0: said, index }) => index + said.length),
+  ];
+  const starts = ends.map((end) => end + JOINT.exec(text.slice(end))![0].length);
+  return [...new Set([0, ...starts])].filter((start) => start < text.length).sort((a, b) => a - b);
+}
+
+const won = (sum: number) =>
+  sum % 10_000 ? `${sum.toLocaleString('ko')}원` : `${(sum / 10_000).toLocaleString('ko')}만원`;
+
+// ---- promises
+
+/** 나머지는, 결제일은, 돈은 */
+const LABEL = new RegExp(
+  `(?<![가-힣])(?:${wordsFor('rest', 'owed', 'deposit', 'transfer', 'receive', 'pay')}|나머[지진]|남은\\s?(?:거|것|돈)?|절?반|돈|대금|금액)(?:일자?|날)?(?:[은는이도]|이?[야래]|이?에요|예요|입니다|임)?(?![가-힣])`,
+  'g',
+);
+const NAMES_REST = new RegExp(`${wordsFor('rest')}|나머[지진]|남은|(?<![가-힣])절?반은`);
+/** What may stand beside them: 마저, 계좌로, 예정이야, 잊지 않게 해줘 */
+const BESIDE =
+  /(?<![가-힣])(?:다|마저|꼭|그때|(?:계좌|현금|통장)로?|예정\S*|이?[야래임]|[한하했함]\S*|(?:잊지|까먹지)\s(?:않|말)\S*(?:\s해\s?\S+)?)(?![가-힣])|(?<!\S)[은는이도에,.]+(?!\S)/g;
+/** 보내달래, 줘야 돼, 보낼 거야: the firm is to pay it. Of others one says 준대 and 주겠다고. */
+const IS_OURS = /달(?:래|라)|야\s?(?:[되돼된됨하해함]|지)|[줄낼]\s?(?:거|것|게|예정)|부탁/;
+const IS_THEIRS = /준[대다]|주(?:겠|신[대다])|[받온]|낸[대다]|보낸[대다]|입금|수금/;
+/** 외상 |, 시공 완료 |, 가져왔는데 |: what follows is told for itself. */
+const IS_SAID = new RegExp(`(?:${wordsFor('credit', 'unpaid', 'owed')}|끝|완료|${IN_PAST}[가-힣]*)[,.\\s]*$`);
+
+/** 집주인이, 관리실에서 */
+const IS_GIVER = /^[가-힣]+(?:[이가]|께서|에서)$/;
+
+interface Promised {
+  told: string;
+  day: string;
+  sum: number;
+  isRough: boolean | undefined;
+  /** Undefined where its words don't say whose it is. */
+  isPaidOut: boolean | undefined;
+}
+
+/** Nothing but money that is to come, and its day. Behind a clause, whoever gives it may be named as well: 집주인이 다음주에 준대. */
+function promiseAt(text: string, start: number, isClause: boolean): Promised | undefined {
+  const [told, later] = [text.slice(0, start), text.slice(start)];
+  const verbs = ownVerbs(later);
+  const isToCome =
+    verbs.some(({ mood }) => mood === 'coming') || NAMES_REST.test(later) || /\d[^\s\d]*은/.test(later);
+  const [day, other] = findDays(later, { today: today(), looking: isToCome ? 'ahead' : undefined });
+  if (!day || other || day.from <= today() || !(day.isRough || day.from === day.to)) return undefined;
+  const isOfPromise = (verb: VerbSpan) =>
+    isOfMoney(verb)
+      ? verb.isNegated || !['done', 'link'].includes(verb.mood)
+      : ['remember', 'handle'].includes(verb.verb) ||
+        (verb.mood === 'coming' && later.startsWith('넣', verb.start));
+  if (!verbs.every(isOfPromise)) return undefined;
+  const [sum] = findAmounts(later);
+  const words = wordsLeft(later, [day, ...(sum ? [sum] : [])]);
+  const short = /(?<!\S)\d{1,4}(?=[은는]?(?:\s|$))/.exec(words)?.[0];
+  // 물건은 월요일에 들어온대
+  const isNamed =
+    later.search(LABEL) >= 0 ||
+    verbs.some((verb) => isOfMoney(verb) && !later.startsWith('들어', verb.start));
+  const hasEnded =
+    (isClause && !/\d\S*\s$/.test(told)) ||
+    IS_SAID.test(told) ||
+    ownVerbs(told).some(({ end }) => !/[가-힣\d]/.test(told.slice(end)));
+  if (!(isToCome || (isNamed && hasEnded)) || !(isNamed || sum || short)) return undefined;
+  const left = collapseSpaces(
+    wordsLeft(words, verbs)
+      .replace(LABEL, ' ')
+      .replace(/(?<!\S)\d+/g, ' ')
+      .replace(BESIDE, ' '),
+  );
+  // 하늘카페 간판 60만원, 하늘카페 말일에 준대
+  if (left && !(isClause && (IS_GIVER.test(left) || told.includes(left.replace(PARTICLE, '')))))
+    return undefined;
+  return {
+    told,
+    day: later
+      .slice(day.start, day.end)
+      .trim()
+      .replace(/이?(?:[야래]|에요|예요|입니다)$/, ''),
+    isRough: day.isRough,
+    sum: sum?.value ?? Number(short ?? 0) * 10_000,
+    isPaidOut: IS_OURS.test(later) || (IS_THEIRS.test(later) ? false : undefined),
+  };
+}
+
+/** "조은세탁소 45만원 | 금요일에 준대" tells of nothing but the promise. */
+const tellsOfMore = (told: string) =>
+  hasInvoice(told) ||
+  ownVerbs(told).some(({ mood, isNegated }) => mood !== 'modifier' && !isNegated) ||
+  IS_SAID.test(told) ||
+  (findAmounts(told)[0] !== undefined && hasProduct(withoutNames(told)));
+
+function promiseIn(text: string): Promised | undefined {
+  const clauses = clauseStarts(text);
+  for (const { index: start } of text.matchAll(/(?<=\s)\S/g)) {
+    const isWithin = clauses.some(
+      (clause) => clause > start && /\d|[가-힣]요?일|말/.test(text.slice(clause)),
+    );
+    const found =
+      !isWithin && tellsOfMore(text.slice(0, start)) && promiseAt(text, start, clauses.includes(start));
+    if (found) return found;
+  }
+  return undefined;
+}
+
+// ---- work, its price, and what has moved of it
+
+/** 110만원 계산서 보냈어, 195만원 청구했어, 계산서 60만 받음: no money has moved yet. */
+const BILL = /(?:(?:세금)?계산서|청구서?|명세서)(?=\s?\S*[.]?$|\s\S+[.]?$)/;
+
+/** 배너 5만 카드 */
+const BY_MEANS = new RegExp(`\\d\\S*\\s${wordsFor('means')}$`);
+
+interface Clause {
+  /** Without what only joins it to the next one. */
+  text: string;
+  sums: readonly Amount[];
+  /** Money has come or gone. */
+  isMoved: boolean;
+}
+
+/** 간판 95만 | 선금 30만 받음 */
+const DEPOSIT = new RegExp(`(?<=\\d[천백만]*원?[\\s,(]+)${wordsFor('deposit')}(?:으?로)?\\s?(?=\\d)`);
+
+function clausesIn(text: string): Clause[] {
+  const deposit = findDays(text, { today: today() })[0] && DEPOSIT.exec(text)?.index;
+  const starts = [...new Set([...clauseStarts(text), ...(deposit ? [deposit] : [])])].sort((a, b) => a - b);
+  return starts.map((start, at) => {
+    const said = text.slice(start, starts[at + 1]).replace(ENDS, '');
+    const hasMoved = (verb: VerbSpan) =>
+      (isOfMoney(verb) || verb.verb === 'refund') &&
+      !verb.isNegated &&
+      !['coming', 'modifier'].includes(verb.mood);
+    const isMoved =
+      !(BILL.test(said) || hasInvoice(said)) && (BY_MEANS.test(said) || ownVerbs(said).some(hasMoved));
+    return { text: said, sums: findAmounts(said).filter(({ role }) => role !== 'vat'), isMoved };
+  });
+}
+
+/** 총 280만원이고, 금액은 260만원이야, 65만원 청구하면 돼 */
+const BESIDE_PRICE =
+  /(?<![가-힣])(?:총|전부|합쳐서?|다\s?해서|(?:금액|가격|비용)[은이]?|청구\S*(?:\s[돼되됨]\S*)?|이?[고야임]|인데|이에요|예요|입니다|이래)(?![가-힣])/g;
+const isPrice = ({ text, sums, isMoved }: Clause) =>
+  !isMoved && sums.length === 1 && !/[가-힣]/.test(wordsLeft(text, sums).replace(BESIDE_PRICE, ' '));
+/** 밀린 54만원은 송금했어: for something else than what is told before. */
+const IS_EARLIER = new RegExp(`밀린|저번|지난|${wordsFor('owed')}`);
+/** 달기로 했어, 시공 잡았어; but 누수 잡았어 tells of work that is done. */
+const IS_PLANNED = new RegExp(
+  `\\s?(?:하기로|(?<![가-힣])[가-힣]{1,3}(?<!하)기로)\\s?[했함]\\S*|(?<=${wordsFor('appointment')})\\s잡[았힘혔]\\S*|\\s예정\\S*`,
+);
+const HOW = /현금|카드|계좌|통장/;
+
+interface Deal {
+  /** The one note that tells of all. */
+  text: string;
+  /** What is still open of the price. */
+  open: number;
+}
+
+/** Work with its price, and what has moved of that. Nothing where the clauses tell of more. */
+function dealIn(clauses: readonly Clause[], isPaidOut: boolean): Deal | undefined {
+  const [price, paid, more] = clauses.flatMap(({ sums }) => sums);
+  const moved = clauses.at(-1)!;
+  const others = clauses.slice(1, moved.isMoved ? -1 : undefined);
+  if (!price || more || clauses[0]!.isMoved || !others.every(isPrice)) return undefined;
+  if (moved.isMoved ? !paid || paid.value >= price.value || IS_EARLIER.test(moved.text) : paid)
+    return undefined;
+  const [{ text: first, sums }] = clauses as [Clause];
+  const isOther = ({ verb }: VerbSpan) => ['refund', 'buy', 'discount', 'cancel'].includes(verb);
+  if (ownVerbs(first).some((verb) => isOfMoney(verb) || isOther(verb)) || ownVerbs(moved.text).some(isOther))
+    return undefined;
+  const work = collapseSpaces(wordsLeft(first, sums));
+  if (!paid) {
+    const isNote = !LINK.test(first) && others.every(({ text }) => /^[\d,.\s천백만]+원?에?$/.test(text));
+    const said = isNote
+      ? clauses.map(({ text }) => text).join(' ')
+      : `${saidInFull(work)} ${won(price.value)}`;
+    return { text: said, open: price.value };
+  }
+  const open = price.value - paid.value;
+  const [day] = findDays(work, { today: today(), looking: 'ahead' });
+  const isPlanned =
+    IS_PLANNED.test(work) ||
+    (DEPOSIT_WORD.test(moved.text) && day && !ownVerbs(work).some(({ mood }) => mood === 'done'));
+  if (isPlanned) {
+    const on = day ? `${work.slice(0, day.start)}${spokenDay(day.from)} ${work.slice(day.end)}` : work;
+    return {
+      text: collapseSpaces(
+        `${on.replace(IS_PLANNED, '')} ${won(price.value)} 선금 ${won(paid.value)} ${isPaidOut ? '보냄' : '받음'}`,
+      ),
+      open,
+    };
+  }
+  const how = HOW.exec(moved.text)?.[0];
+  return {
+    text: `${saidInFull(work)} ${won(price.value)} 중에 ${won(paid.value)} ${how ? `${how}로 `.replace('금로', '금으로').replace('장로', '장으로') : ''}${isPaidOut ? '보냈어' : '받았어'}`,
+    open,
+  };
+}
+const DEPOSIT_WORD = new RegExp(wordsFor('deposit'));
+
+const NAMES_COST = new RegExp(wordsFor('materialCost', 'hired'));
+/** 기름, 자재비: none of the party's. */
+const isOwnCost = (text: string) => isBill(text) || NAMES_COST.test(text);
+
+/** 9만원 받았고 | 기름 6만원 넣었어, 하기로 했고 | 계약금 받았어, 시공 취소됐어 | 계약금 돌려줬어 */
+function isApart({ text, sums, isMoved }: Clause, former: readonly Clause[]): boolean {
+  const isPaid = former.some((one) => one.isMoved && one.sums[0]);
+  // 계약금 보냈어 | 물건은 월요일에 들어온대
+  if (!sums[0])
+    return (
+      isPaid &&
+      !former.some((one) => hasProduct(withoutNames(one.text))) &&
+      findDays(text, { today: today() }).some(({ from, to }) => from > today() && from === to)
+    );
+  if (!isMoved) return isPaid && (namesGoods(text) || isOwnCost(text));
+  return (
+    isPaid ||
+    former.some((one) =>
+      one.sums[0] ? IS_EARLIER.test(text) : IS_PLANNED.test(one.text) || CALLED_OFF.test(one.text),
+    )
+  );
+}
+const CALLED_OFF = new RegExp(wordsFor('callOff'));
+
+const totalOf = (clauses: readonly Clause[]) =>
+  sumOf(
+    clauses.flatMap(({ sums }) => sums),
+    ({ value }) => value,
+  );
+
+function apart(clauses: readonly Clause[], party: string): string[] {
+  const sums = clauses.flatMap((clause) => clause.sums.map(({ value }) => value));
+  const price = Math.max(sums[0] ?? 0, totalOf(clauses.filter(({ isMoved }) => !isMoved)));
+  // 현수막 9만원 계약금 4만원 받음, 잔금 5만원 받음: one price, however it has come.
+  const isOfPrice = ({ text }: Clause) =>
+    price * 2 >= sumOf(sums, (sum) => sum) &&
+    !IS_EARLIER.test(text) &&
+    !namesGoods(text) &&
+    !isOwnCost(text) &&
+    !ownVerbs(text).some(({ verb }) => verb === 'refund');
+  const rows: Clause[][] = [];
+  for (const clause of clauses) {
+    const former = rows.at(-1);
+    if (
+      former &&
+      (!isApart(clause, former) || (clause.sums[0] && former.some((one) => one.sums[0]) && isOfPrice(clause)))
+    )
+      former.push(clause);
+    else rows.push([clause]);
+  }
+  return rows.map((row, at) => {
+    const said = row.map(({ text }) => text).join(' ');
+    const isNamed = said.includes(party) || isOwnCost(said) || clientsIn(said)[0];
+    return saidInFull(at && !isNamed ? `${party} ${said}` : said);
+  });
+}
+
+/** 우림전기가, 미리내스튜디오랑 */
+const SUBJECT = /^(\S{2,}?)(?:이?랑|[이가은는])(?=\s)/;
+/** Whom it tells of, be he known or new. */
+function partyOf(text: string, isSpent: boolean): string {
+  const payee = isSpent && namedPayee(text);
+  const known = clientsIn(text)[0]?.name;
+  if (payee || known) return payee || known!;
+  const { days, times } = appointmentIn(text);
+  const words = collapseSpaces(wordsLeft(text, [...days, ...times, ...findAmounts(text)]));
+  const [, subject = ''] = SUBJECT.exec(words) ?? [];
+  return guessNewClient(words) || guessNewClient(words.replace(SUBJECT, '$1')) || (isSpent ? subject : '');
+}
+
+const RECEIVES = ({ verb, mood }: VerbSpan) => verb === 'receive' && mood !== 'modifier';
+
+/** 수욜 9시 은빛요양원 실측 | 금욜 10시 시공 */
+function appointmentsIn(text: string, clauses: readonly number[]): number[] {
+  const { days, times } = appointmentIn(text);
+  const whens = [...days, ...times].sort((a, b) => a.start - b.start);
+  const blocks = whens.filter(({ start }, at) => !at || /[^\s,]/.test(text.slice(whens[at - 1]!.end, start)));
+  const starts = blocks.map(({ start }, at) => (at ? start : 0));
+  const isJob = starts.every((start, at) => {
+    const said = text.slice(start, starts[at + 1]).replace(/[\s,./]+$/, '');
+    const isVisit = clauses.includes(start) && times.some((time) => time.start >= start);
+    const last = said.split(' ').at(-1)!;
+    return (
+      isVisit ||
+      isTrade(last) ||
+      isAct(last) ||
+      ownVerbs(last).some(({ verb, mood }) => verb === 'work' && mood === 'noun')
+    );
+  });
+  return blocks[1] && isJob && !findAmounts(text)[0] ? starts : [];
+}
+
+/** 간판 90 달았음 30 받음 */
+const SHORT_SUM = /(?<=[가-힣]\s)[1-9]\d{1,2}(?=\s[가-힣]|$)/g;
+
+/** The matters of a text that tells of one party, each as a text of its own. */
+export function mattersOfParty(typed: string): string[] {
+  const plain = withOthersBill(typed);
+  const isShort = !findAmounts(plain)[0] && plain.match(SHORT_SUM)?.length === 2;
+  const text = isShort ? plain.replace(SHORT_SUM, '$&만') : plain;
+  const jobs = appointmentsIn(text, clauseStarts(text));
+  if (jobs[1]) {
+    const party = partyOf(text.slice(0, jobs[1]), false);
+    return jobs.map((start, at) => {
+      const said = text.slice(start, jobs[at + 1]).replace(/[\s,./]+$/, '');
+      return !at || partyOf(said, false) ? said : `${party} ${said}`;
+    });
+  }
+  const promise = promiseIn(text);
+  const told = (promise?.told ?? text).replace(ENDS, '');
+  const clauses = clausesIn(told);
+  if (!promise && !clauses[1]) return [typed];
+  const isBilled = hasInvoice(told);
+  const isSpent =
+    isBilled || (!ownVerbs(told).some(RECEIVES) && (payoutIn(told) !== undefined || seemsSpent(told, '')));
+  const party = partyOf(clauses[0]!.text, isSpent || promise?.isPaidOut === true);
+  const deal = dealIn(clauses, isSpent);
+  const matters = clauses[1] ? (deal ? [deal.text] : apart(clauses, party)) : [told];
+  if (!promise) return deal || matters[1] ? matters : [typed];
+  const share = shareOf(portionsIn(told));
+  // 돈은 다음주에 준대: there is neither a day nor a sum to be remembered.
+  if (!party || (promise.isRough && !promise.sum && !share))
+    return matters.map((matter) => saidInFull(matter));
+  const isPaidOut = promise.isPaidOut ?? isSpent;
+  const claim = claimOn(party, !isPaidOut).total;
+  const [come] = clauses.find(({ isMoved }) => isMoved)?.sums ?? [];
+  const moved = come?.value ?? 0;
+  // 간판 50만원 받음 | 나머지 30만원은 다음주: of what the books don't know, the two are the price.
+  if (come && promise.sum && !claim && !clauses[1])
+    matters[0] = `${told.slice(0, come.start)}${won(moved + promise.sum)} 중에 ${won(moved)} ${isSpent ? '보냈어' : '받았어'}`;
+  const [price, other] = clauses.flatMap(({ sums, isMoved }) => (isMoved && !share ? [] : sums));
+  const owed = deal?.open ?? (price && !other ? price.value * (1 - share) : claim) - (share ? 0 : moved);
+  const open = promise.sum || Math.max(0, owed);
+  const sum = open ? won(open) : '잔금';
+  const reminder = isPaidOut
+    ? `${party}한테 ${promise.day} ${sum} 보내야 함`
+    : `${party} ${promise.day} ${sum} 받기로 함`;
+  const isTheirBill = isPaidOut && !isBilled && BILL.test(told);
+  const bill =
+    isTheirBill &&
+    told
+      .replace(SUBJECT, '$1에서')
+      .replace(/(?:(?:세금)?계산서|청구서?|명세서)\S*(?:\s\S+)?$/, '청구서 왔어');
+  return [...(bill ? [bill] : matters.map((matter) => saidInFull(matter))), reminder];
+}

@@ -1,0 +1,27 @@
+/** A job is one party's. What else its title tells waits, and has the next form. */
+import { mattersIn } from '../../books/titles/several-matters';
+import { LEADING_TAGS } from '../../books/titles/smart-title';
+import { closeModal } from '../../ui';
+import { EVENT_MODAL, eventDraft } from './draft';
+import { openEventModal, openedForm } from './open';
+
+/** True when a new job's title told of several matters, and now has the first one alone. */
+export function leaveRestToNextForm(): boolean {
+  const { id, title, nextTitle } = eventDraft.get();
+  if (id || title === openedForm.get().title) return false;
+  const [tags = ''] = LEADING_TAGS.exec(title) ?? [];
+  const [first, ...others] = mattersIn(title.slice(tags.length));
+  if (!others[0]) return false;
+  eventDraft.set({ title: `${tags}${first}` });
+  eventDraft.set({ nextTitle: [...others, ...(nextTitle ? [nextTitle] : [])].join(', ') }, 'title');
+  return true;
+}
+
+export function closeSavedForm(): void {
+  const { nextTitle } = eventDraft.get();
+  closeModal(EVENT_MODAL);
+  if (!nextTitle) return;
+  openEventModal(null, openedForm.get().startDate);
+  eventDraft.set({ title: nextTitle });
+  leaveRestToNextForm();
+}
