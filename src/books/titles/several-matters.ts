@@ -1,6 +1,7 @@
 /** Lines that tell of several matters, each with a party of its own: "정우 100 대박 20 입금", "하늘카페는 3시 정우는 내일 11시로 변경". */
 import { spokenDay, today } from '../../core/values/dates';
 import { findDays } from '../../korean/days';
+import { lengthsIn } from '../../korean/lengths';
 import { findAmounts } from '../../korean/money/amounts';
 import type { PartyNames } from '../../korean/names/parties';
 import { ownVerbs } from '../../korean/own-verbs';
@@ -94,7 +95,8 @@ export function partiesIn(text: string, names: PartyNames): Named[] {
 
 /** What a line names, where names are out of the others' sight. */
 function factsOf(text: string, parties: readonly Named[]) {
-  const visible = withoutSpans(text, parties);
+  // 김반장 2일 60만원: so long he has worked.
+  const visible = withoutSpans(text, [...parties, ...lengthsIn(text)]);
   const days = findDays(visible, { today: today() });
   const whens: Span[] = [...days, ...findTimes(visible)];
   const amounts: Span[] = findAmounts(visible).filter(({ role }) => role !== 'vat');
