@@ -72,7 +72,7 @@ function likeThem(text: string, named: readonly Named[]): Named[] {
 }
 
 /** Whom the line names, also those whom the books don't know. */
-export function partiesIn(text: string, names: PartyNames): Named[] {
+function partiesIn(text: string, names: PartyNames): Named[] {
   const known = findCustomers(text, names);
   const strangers = Array.from(text.matchAll(/(?<!\S)[^\s,]+/g), ({ 0: word, index: start }) => {
     const name = word.replace(/(?:이?랑|하고|[은는도이가와과])$/, '').replace(PARTICLE, '');
