@@ -45,8 +45,6 @@ export const ARRIVES = new RegExp(`받|들어|드러|${wordsFor('came')}|(?<![�
 const PUT_IN = /(?<!(?:입찰|투찰|견적).*)넣(?:었|음(?![가-힣])|으[셨심]|어\s?(?:줬|줌|주[셨심]))/;
 /** 결제했어, 카드 긁음: said of who buys. Money that is owed is sent or given as well. */
 export const PAID_IN_SHOP = /결[제재]|긁|카드/;
-/** 타일 45만원 외상으로 가져왔어: what a client takes away is 가져갔어. */
-const TOOK_HERE = /(?<![가-힣])(?:가져|갖고|가지고|들고|떼|실어)\s?[왔옴온]/;
 /** Unlike 보내줬어, which is said of who sent it here. */
 const IS_SENT = /보[냈냄]|송금|이체|부[쳤침]/;
 
