@@ -159,7 +159,8 @@ test.each(Object.keys(TEXTS) as Kind[])('%s: on the day that is meant, whoever r
         const [texts, ways] = [TEXTS[kind], Object.keys(WAYS)];
         const words = texts[turn % texts.length]!;
         const way = ways[Math.floor(turn++ / texts.length) % ways.length]!;
-        const line = `${say(said)} ${words}`;
+        const [, client = '', rest = words] = (turn % 2 && /^(하늘카페 )(.*)$/.exec(words)) || [];
+        const line = `${client}${say(said)} ${rest}`;
         const truth = truthOf(kind, words, day, today, way);
         const booked = await bookedOn(today, WAYS[way]!, line);
         if (booked.join() !== truth) wrong.push(`${today} ${way}: ${line}: ${booked}, and not ${truth}`);
@@ -185,6 +186,8 @@ const composed = [
     ),
   ),
   ...HIRED.flatMap((hired) => PRICES.map((price, at) => [`${hired} ${at + 3}일 ${price}`, TODAY] as const)),
+  ['윤대리 13일 연차 신청했어', '2027-09-13'] as const,
+  ['월요일 2시 최부장 수금', '2027-09-06'] as const,
   ...['간판 신청 마감 17일', '간판 신청 17일 마감', '간판 신청 17일까지'].map(
     (text) => [text, '2027-09-17'] as const,
   ),

@@ -32,7 +32,7 @@ function isLength(text: string, { start, end }: Pick<Span, 'start' | 'end'>): bo
 }
 
 /** The 2일 of "2명 2일", "박씨 2일", "일당 18만 2일", "크레인 2일 110만원" and "목공 2일 했음". */
-export const lengthsIn = (text: string): Span<'length'>[] =>
+export const lengthsIn = (text: string): (Span<'length'> & { value: number })[] =>
   Array.from(text.matchAll(/(?<![가-힣\d.,/]|월\s)\d{1,2}일(?![가-힣])/g), ({ 0: said, index: start }) => ({
-    ...{ kind: 'length' as const, start, end: start + said.length },
+    ...{ kind: 'length' as const, start, end: start + said.length, value: Number.parseInt(said, 10) },
   })).filter((span) => isLength(text, span));

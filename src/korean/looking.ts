@@ -33,8 +33,10 @@ const PAST_WORD = new RegExp(
 const IS_TOLD = new RegExp(`${PAST_WORD.source}$`);
 /** 20일 시공 확정됨, 25일 시공 있음, 월요일에 하기로 했어, 금요일까지 준다고 했어: told as done, and the day is still to come. */
 const ARRANGED = new RegExp(
-  String.raw`(?:잡[았혔힘음]|밀[렸림]|정[했해함]|예약|약속|주문|의뢰|확정|예정|일정|[있없]음|기로|(?<![${PAST}])다(?:고|(?=\s함))|야\s?[되돼된됨했함])\S*(?:\s[했함됐하]\S*)?$|(?<![${PAST}])다고(?:\s\S+){1,2}$`,
+  String.raw`(?:잡[았혔힘음]|밀[렸림]|정[했해함]|예약|약속|확정|예정|일정|[있없]음|기로|(?<![${PAST}])다(?:고|(?=\s함))|야\s?[되돼된됨했함])\S*(?:\s[했함됐하]\S*)?$|(?<![${PAST}])다고(?:\s\S+){1,2}$`,
 );
+/** 13일 연차 신청했어, 반차 냈어: it is for that day, unless it was taken. */
+const ASKS_FOR_LEAVE = new RegExp(`${wordsFor('dayOff')}[을를]?\\s(?!썼|다녀|갔)\\S+$`);
 /** 25일 납품함: as notes are written, of what was done and of what is to be done. */
 const NOTED = /(?:옴|(?<![포명])함|나감)$/;
 /** Also as the books write it: 28일 간판 외상. 달음 is a verb, and neither 방음 nor 한마음. */
@@ -123,7 +125,7 @@ export function lookingAt(text: string, day: Pick<Span, 'start' | 'end'>): Told 
   const clause = withoutOrder(whole);
   if (IS_PAPER.test(text)) return { looking: 'back' };
   if (text.endsWith(' 한', day.end)) return { looking: 'back', isSure: true };
-  if (ARRANGED.test(clause)) return { looking: 'ahead', isSure: true };
+  if (ARRANGED.test(clause) || ASKS_FOR_LEAVE.test(clause)) return { looking: 'ahead', isSure: true };
   const last = findVerbs(clause).findLast(({ end }) => end === clause.length);
   if (last?.mood === 'question') return { looking: 'around' };
   // 금요일로 바뀌었어, but not 월요일에 시트지 바꿨어
@@ -142,11 +144,10 @@ export function lookingAt(text: string, day: Pick<Span, 'start' | 'end'>): Told 
   // 2시 입금 확인 방문, 3시 한마음교회: without a sum, only a verb tells that somebody has been there.
   const isVisit = findTimes(whole)[0] && last?.mood !== 'done' && !findAmounts(text)[0];
   if (isVisit && !IS_FINISHED.test(clause)) return { looking: 'ahead' };
-  if (NOTED.test(clause)) return { looking: 'nearest' };
-  // 10일 송금: without a sum it is to be remembered.
-  // And 10일 월세 45만 이체 is paid then, be it behind or ahead.
+  // 10일 송금: without a sum it is to be remembered. And 10일 월세 45만 이체 is paid then, be it behind or ahead.
   const isDue = last?.mood === 'noun' && isRegularCost(clause);
   const isMoved = last && isOfMoney(last) && !isDue && findAmounts(text)[0];
+  if (NOTED.test(clause) && !isMoved) return { looking: 'nearest' };
   const isDone = isMoved || isEntry(clause) || DONE.test(clause) || IS_FINISHED.test(clause);
   return isDone ? { looking: 'back' } : lookingByThings(text, whole);
 }

@@ -20,6 +20,8 @@ export type Meaning =
   | 'craft'
   /** What a day is reserved for: 시공, 방문, 미팅. */
   | 'appointment'
+  /** Somebody is away then. */
+  | 'dayOff'
   // ---- what a job takes
   /** It is built in, or repaired. */
   | 'material'
@@ -165,6 +167,7 @@ const ROWS: readonly [meanings: readonly Meaning[], words: string][] = [
   [['act', 'workAtEnd'], '교환 수선 보강 세척 충전 제거 도색 갈이 탐지 복구 원상복구 부착 증설 증축 확장'],
   [['craft', 'thing'], '전기 설비'],
   [['appointment'], '착공 미팅 실측 상담 회의'],
+  [['dayOff'], '연차 월차 반차 휴가 병가 휴무 조퇴'],
 
   // ---- what a job takes
   [

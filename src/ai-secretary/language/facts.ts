@@ -159,10 +159,7 @@ export function readFacts(text: string, { today, parties: names, looking }: Know
   const rest = () => withoutSpans(text, spans);
   // The 3일 of "일당 25만원 3일" counts what is paid for.
   const worked = add(
-    lengthsIn(text).map(({ start, end }): Quantity => {
-      const value = Number.parseInt(text.slice(start), 10);
-      return { kind: 'quantity', start, end, value, unit: '일', measure: '일' };
-    }),
+    lengthsIn(text).map((span): Quantity => ({ ...span, kind: 'quantity', unit: '일', measure: '일' })),
   );
   const days = add(findDays(rest(), { today, looking }));
   const phrases = add(PHRASES.flatMap(([sense, pattern]) => wordsIn(rest(), pattern, sense)));

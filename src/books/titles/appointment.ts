@@ -5,6 +5,7 @@ import { findCodes } from '../../korean/codes';
 import { type DaySpan, findDays, isHolidayName } from '../../korean/days';
 import { lengthsIn } from '../../korean/lengths';
 import { isDeadline, ownDays } from '../../korean/looking';
+import { findAmounts } from '../../korean/money/amounts';
 import { findParties } from '../../korean/names/parties';
 import { isBill, isRegularCost } from '../../korean/own-costs';
 import { withoutTakenBack } from '../../korean/said-anew';
@@ -16,7 +17,7 @@ import { COUNTER } from '../../korean/units';
 import { endsClause, findVerbs, isOfMoney } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';
 import { partyNames } from '../party/vendors';
-import { remindsOfMoney } from './money-to-come';
+import { namesWork, remindsOfMoney } from './money-to-come';
 import { namesThing } from './priced-parts';
 
 const LONGEST_JOB = 21;
@@ -89,6 +90,13 @@ function isOfWork(title: string, { start, end }: Span): boolean {
   );
 }
 
+/** "하늘카페 어제 30만원 입금됐어": with no work or wage beside it, the day is that of the money. */
+function tellsOnlyOfMoney(words: string): boolean {
+  const verbs = findVerbs(words).filter(({ mood }) => mood !== 'modifier');
+  const isMoved = verbs.every((verb) => isOfMoney(verb) && verb.mood !== 'coming');
+  return verbs[0] !== undefined && isMoved && !findAmounts(words)[1] && !namesWork(words);
+}
+
 /**
  * A day counts where a title begins or ends, before a time of day and beside the work that is done then; anywhere else
  * "3.5" may be a size and 오늘 a name.
@@ -133,6 +141,7 @@ export function appointmentIn(
         isBehindReason(day) ||
         isOfWork(title, day) ||
         isReminder ||
+        (day.to <= said && tellsOnlyOfMoney(rest)) ||
         // "급여 10일 580만", but not "김반장 일당 18만원 금요일에 주기로"
         (isBill(title) && (day.to <= said || (isRegularCost(title) && !isPaid(title)))),
     ),
@@ -152,6 +161,10 @@ export const daysOfJob = (text: string, days: readonly DaySpan[], today: string)
   const ahead = own.filter(({ to }) => to >= today);
   return ahead[0] ? ahead : own;
 };
+
+/** 추석 휴무 is called so, where 한글날 하늘카페 간판 is only done then. */
+export const isInTitle = (text: string, { start, end }: Pick<Span, 'start' | 'end'>) =>
+  isHolidayName(text.slice(start, end)) && /^\s*\S+\s*$/.test(text.slice(0, start) + text.slice(end));
 
 const LONGEST_ROUGH_DAY = 11;
 /** "50만원 받음 나머지 30만원 다음주" */
@@ -208,7 +221,13 @@ export function takeAppointment(typed: string, said?: string): Appointment {
   const others = days.filter((other) => !own.includes(other) && /\D/.test(title[other.start]!));
   const read = [day, time, ...others].filter((span) => span !== undefined);
   return {
-    title: collapseSpaces(wordsLeft(title, read)) || title,
+    title:
+      collapseSpaces(
+        wordsLeft(
+          title,
+          read.filter((span) => !isInTitle(title, span)),
+        ),
+      ) || title,
     ...((day ?? rough) && { day: day ?? rough }),
     ...(time && { time: { from: time.from, to: endOf(time) } }),
     ...(day?.otherDay && {

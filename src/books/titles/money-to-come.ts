@@ -50,6 +50,7 @@ function isWork(word: string): boolean {
   const isOfKind = KINDS_OF_WORK.some((isKind) => isKind(thing)) && !mayNameMaker(word);
   return isOfKind || IS_LENGTH.test(word) || isCredit(word);
 }
+export const namesWork = (words: string) => words.split(/\s+/).some((word) => word && isWork(word));
 /**
  * With goods, work or a wage beside it, the sum is owed from now on: "메뉴판 4만원 금요일에 준대", "김씨 일당 17만 토욜에 줘야돼". What was owed
  * before has only its day now.
@@ -61,6 +62,5 @@ export function remindsOfMoney(text: string, said = today()): boolean {
   const isOpen = ({ name }: { name: string }) =>
     [true, false].some((isSales) => sums.some(({ value }) => isOwed(claimOn(name, isSales), value)));
   if (isRegularCost(text) || parties.some(isOpen)) return true;
-  const words = wordsLeft(text, [...findVerbs(text), ...parties]).split(/\s+/);
-  return !hasInvoice(text) && !words.some((word) => word && isWork(word));
+  return !hasInvoice(text) && !namesWork(wordsLeft(text, [...findVerbs(text), ...parties]));
 }

@@ -1,6 +1,6 @@
 /** The event that words make: ordered, or named as its title would name it. */
 
-import { daysOfJob, firstDayOf } from '../../../books/titles/appointment';
+import { daysOfJob, firstDayOf, isInTitle } from '../../../books/titles/appointment';
 import { withDiscount } from '../../../books/titles/discount';
 import { certainMoney, moneyOptions } from '../../../books/titles/money';
 import { hasProduct, isNoSale } from '../../../books/titles/priced-parts';
@@ -17,7 +17,7 @@ import { isBill } from '../../../korean/own-costs';
 import type { Span } from '../../../korean/span';
 import { collapseSpaces, withoutSpans, wordsLeft } from '../../../korean/text';
 import { PART } from '../../../korean/times';
-import type { VerbSpan } from '../../../korean/verbs';
+import { isOfMoney, type VerbSpan } from '../../../korean/verbs';
 import { intent, type ParsedIntent } from '../../intent';
 import { type Facts, hasSense, isUnread, isVerb, isWord, OF_BOOKS, type Sense } from '../facts';
 import { paymentOf, tellsOfMoney } from '../ledger/kinds';
@@ -33,7 +33,7 @@ function factsOfJob({ facts }: Reading): Facts {
 }
 
 function isNewEvent(reading: Reading, facts: Facts): boolean {
-  const { text } = reading;
+  const { text, today } = reading;
   const { senses, verbs, days, times, spans } = facts;
   if (OPENS_WINDOW.test(text)) return false;
   if (isCalendarOrder(reading.facts)) return true;
@@ -50,9 +50,11 @@ function isNewEvent(reading: Reading, facts: Facts): boolean {
   // 어제 하늘카페 30만원 넣었더라 tells of money.
   const adds = isOrdered(last) && last.verb === 'add' && !(last.mood === 'done' && tellsOfMoney(reading));
   if (adds && (verbs.some(isWork) || days.length || times.some(({ isRough }) => !isRough))) return true;
-  // Work behind its day and time needs no order: 하늘카페 금요일 3시 미팅.
+  // Work behind its day and time needs no order: 하늘카페 금요일 3시 미팅. Nor does 월요일 2시 최부장 수금, which names no sum.
   const end = spans.at(-1);
-  const isJob = end !== undefined && isVerb(end) && isWork(end);
+  const isErrand = (verb: VerbSpan) =>
+    isOfMoney(verb) && verb.mood === 'noun' && !facts.amounts[0] && days.some(({ from }) => from > today);
+  const isJob = end !== undefined && isVerb(end) && (isWork(end) || isErrand(end));
   return days.length > 0 && times.length > 0 && isJob && !text.endsWith('?');
 }
 
@@ -85,7 +87,8 @@ function titleOf(reading: Reading, facts: Facts, cut: readonly Span[], isPrice =
           !(isPrice && COUNTS.test(span.text)) &&
           span.start > (facts.amounts[0]?.start ?? text.length))),
   );
-  const gone = [...facts.days, ...facts.times, ...cut, ...calendar, ...(isOrder ? [order] : [])];
+  const days = facts.days.filter((day) => !isInTitle(text, day));
+  const gone = [...days, ...facts.times, ...cut, ...calendar, ...(isOrder ? [order] : [])];
   const left = withoutSpans(text, gone).replace(/[\uE000\s]+/g, ' ');
   // 사장님이 "메뉴판 스티커 좀 붙여주세요" 하셔서: the work is what was asked for.
   // But "문을 닫아주세요" 스티커 has these words on it.
