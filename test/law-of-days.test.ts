@@ -140,8 +140,8 @@ function truthOf(kind: Kind, words: string, day: string, today: string, way: str
   if (kind !== 'regular')
     return `${day} ${words.includes('선금') ? 'paid' : /\d만/.test(words) ? 'owed' : 'none'}`;
   if (day <= today) return `${day} spent paid`;
-  // The assistant reminds of it. In the calendar it stands as a bill that is still to be paid.
-  return way === 'assistant' ? `${day} none` : `${day} spent owed`;
+  // The assistant and the phone's line remind of it. In the job form the user has chosen that it is a bill.
+  return way === 'job form' ? `${day} spent owed` : `${day} none`;
 }
 
 test.each(Object.keys(TEXTS) as Kind[])('%s: on the day that is meant, whoever reads it', async (kind) => {
