@@ -122,7 +122,8 @@ function shapesIn(table: typeof STEMS): [stems: string, forms: string] {
     listed.split(' ').map((pair) => {
       const shapes = pair.replaceAll('\\s?', '').split('/');
       for (const shape of shapes) verbOf.set(shape, verb as Verb);
-      formOf.set(shapes[0]!, shapes[1]!);
+      // 넣어, though many write 너어
+      if (!formOf.has(shapes[0]!)) formOf.set(shapes[0]!, shapes[1]!);
       return pair.split('/');
     }),
   );

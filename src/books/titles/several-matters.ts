@@ -71,6 +71,10 @@ function likeThem(text: string, named: readonly Named[]): Named[] {
   );
 }
 
+/** 삼정유리에서, but neither 현장에서 nor 월요일에서 */
+const mayBeCalled = (name: string) =>
+  name.length > 2 && !isNobody(name) && !findDays(name, { today: today() })[0] && !findTimes(name)[0];
+
 /** Whom the line names, also those whom the books don't know. */
 function partiesIn(text: string, names: PartyNames): Named[] {
   const known = findCustomers(text, names);
@@ -80,8 +84,7 @@ function partiesIn(text: string, names: PartyNames): Named[] {
   }).filter(
     ({ start, end, name }) =>
       known.every((one) => one.end <= start || one.start >= end) &&
-      // 삼정유리에서 유리 30만원, but not 현장에서
-      ((/(?:에서|한테|에게)$/.test(text.slice(start, end)) && name.length > 2 && !isNobody(name)) ||
+      ((/(?:에서|한테|에게)$/.test(text.slice(start, end)) && mayBeCalled(name)) ||
         ((soundsLikeCustomer(name) || isSupplyShop(name)) && !isOfTrade(name))) &&
       // 디씨 is no Mr 디.
       !findVerbs(name)[0],
@@ -205,17 +208,18 @@ function partedByParties(text: string, parties: readonly Named[]): string[] {
 
   // What stands behind the last one's sum or day, or in front of it where that is shared, is said of all.
   const name = within(parties, last)[0]!;
-  const ofLast = within(values, name.end);
-  const verbStart = within(verbs, last)[0]?.start ?? text.length;
+  const clauseEnd = clauses.find((clause) => clause > name.end) ?? text.length;
+  const ofLast = within(values, name.end, clauseEnd);
+  const verbStart = within(verbs, last)[0]?.start ?? clauseEnd;
   const valueStart = Math.min(verbStart, ...ofLast.map(({ start }) => start));
   const valueEnd = Math.max(
     ...ofLast.map(({ start, end }) => end - (TO.exec(text.slice(start, end))?.[0].length ?? 0)),
   );
   const ofAll = (said: string, isNameLast: boolean) => {
     // 오전에 하늘카페 오후에 미소치과 실측
-    if (isNameLast && !isShared) return ` ${text.slice(name.end)}`;
-    if (isShared) return ` ${text.slice(said.includes(' ') ? valueStart : name.end)}`;
-    return text.slice(ofLast[0] ? valueEnd : verbStart);
+    if (isNameLast && !isShared) return ` ${text.slice(name.end, clauseEnd)}`;
+    if (isShared) return ` ${text.slice(said.includes(' ') ? valueStart : name.end, clauseEnd)}`;
+    return text.slice(ofLast[0] ? valueEnd : verbStart, clauseEnd);
   };
   const lead = text.slice(0, parties[0]!.start);
   const [leadDay] = within(days, 0, parties[0]!.start);
@@ -246,15 +250,22 @@ function partedByParties(text: string, parties: readonly Named[]): string[] {
     );
     if (!isShared && own[0] && ending.length > 2) return told;
     const isNameLast = within(parties, start, end)[0]!.end >= start + said.length;
-    const behind = ofAll(told.slice(whole.length - said.length), isNameLast);
+    const borrowed = ofAll(told.slice(whole.length - said.length), isNameLast);
+    const behind = /[가-힣]/.test(borrowed) ? borrowed : '';
     const full = (TO.test(behind.split(' ')[0]!) ? told.replace(TO, '') : told) + behind;
     return collapseSpaces(aloneIn(full));
   });
 }
 
+/** 25만 받음/새봄분식 12만 */
+const JOINED_NOTE = new RegExp(
+  `(${wordsFor('transfer', 'receiveAll', 'came', 'means', 'credit')}|완료)\\/(?=[가-힣])`,
+  'g',
+);
+
 /** What the line tells of each party, as a line of its own; the line itself where it tells of one. */
 function toldOfEach(line: string, names: PartyNames = partyNames()): string[] {
-  const text = collapseSpaces(line).replace(COUNTS_CREW, '');
+  const text = collapseSpaces(line.replace(JOINED_NOTE, '$1, ')).replace(COUNTS_CREW, '');
   const parties = partiesIn(text, names);
   const told = parties[1] ? partedByParties(text, parties) : [];
   return told[1] ? told : [line];

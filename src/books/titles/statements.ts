@@ -27,10 +27,10 @@ import { clientsIn, withoutNames } from './title-client';
 const LINK = /(?:고|는데|지만|[아어해]서)$/;
 /** 계약금 100만원, | 입금 / | 220만원이고 | */
 const SEPARATOR =
-  /(?:[.,]|\s\/|\s그리고)(?=\s)|(?<=\d[천백만]*원?)(?:이고|인데|이야|이에요|예요|입니다|임|이래)(?=\s)/g;
+  /(?:[.,!]|\s\/|\s(?:그리고|근데|그런데))(?=\s)|(?<=\d[천백만]*원?\s)(?:완료|끝)(?=\s)|(?<=\d[천백만]*원?)(?:이고|인데|이야|이에요|예요|입니다|임|이래)(?=\s)/g;
 /** 잡아주고 왔어 |, 준다고 하네 | */
-const ENDS = /(?:[\s,./(]|\s그리고)+$/;
-const JOINT = /^(?:\s(?:[왔갔]|하[네셔]|[했함])[가-힣]*(?=\s|$))?[\s,./]*(?:그리고\s)?/;
+const ENDS = /(?:[\s,.!/(]|\s(?:그리고|근데|그런데))+$/;
+const JOINT = /^(?:\s(?:[왔갔]|하[네셔]|[했함])[가-힣]*(?=\s|$))?[\s,.!/]*(?:(?:그리고|근데|그런데)\s)?/;
 
 /** 실측 있고, 상담 가는데, 120만원 청구했어 */
 const TOLD = new RegExp(
@@ -46,7 +46,7 @@ export function clauseStarts(text: string): number[] {
       (mood === 'link' && LINK.test(text.slice(start, end))),
   );
   const told = Array.from(text.matchAll(TOLD)).filter(
-    ([word]) => word.length > 1 && word !== '그리고' && !isOfTrade(word),
+    ([word]) => word.length > 1 && !['그리고', '그런데'].includes(word) && !isOfTrade(word),
   );
   const ends = [
     ...verbs.map(({ end }) => end),
@@ -74,7 +74,12 @@ const BESIDE =
 const IS_OURS = /달(?:래|라)|야\s?(?:[되돼된됨하해함]|지)|[줄낼]\s?(?:거|것|게|예정)|부탁/;
 const IS_THEIRS = /준[대다]|주(?:겠|신[대다])|[받온]|낸[대다]|보낸[대다]|입금|수금/;
 /** 외상 |, 시공 완료 |, 가져왔는데 |: what follows is told for itself. */
-const IS_SAID = new RegExp(`(?:${wordsFor('credit', 'unpaid', 'owed')}|끝|완료|${IN_PAST}[가-힣]*)[,.\\s]*$`);
+const IS_SAID = new RegExp(
+  `(?:${wordsFor('credit', 'unpaid', 'owed')}|끝|완료|발행|${IN_PAST}[가-힣]*)[,.\\s]*$`,
+);
+
+/** 50만은 4/15, 입금은 15일 */
+const IS_TOPIC = new RegExp(`\\d[^\\s\\d]*은|(?:${wordsFor('receive', 'pay')}|돈|대금)은\\s`);
 
 /** 집주인이, 관리실에서 */
 const IS_GIVER = /^[가-힣]+(?:[이가]|께서|에서)$/;
@@ -89,19 +94,27 @@ interface Promised {
 }
 
 /** Nothing but money that is to come, and its day. Behind a clause, whoever gives it may be named as well: 집주인이 다음주에 준대. */
-function promiseAt(text: string, start: number, isClause: boolean): Promised | undefined {
+function promiseAt(text: string, start: number, clauses: readonly number[]): Promised | undefined {
+  const isClause = clauses.includes(start);
   const [told, later] = [text.slice(0, start), text.slice(start)];
   const verbs = ownVerbs(later);
   const isToCome =
-    verbs.some(({ mood }) => mood === 'coming') || NAMES_REST.test(later) || /\d[^\s\d]*은/.test(later);
+    verbs.some(({ mood }) => mood === 'coming') || NAMES_REST.test(later) || IS_TOPIC.test(later);
   const [day, other] = findDays(later, { today: today(), looking: isToCome ? 'ahead' : undefined });
-  if (!day || other || day.from <= today() || !(day.isRough || day.from === day.to)) return undefined;
+  if (!day || other || !(day.isRough || day.from === day.to)) return undefined;
+  // 금요일에 준대, told on a Friday
+  const isNextWeek = day.from === today() && day.otherDay !== undefined && day.otherDay > today();
+  if (day.from <= today() && !isNextWeek) return undefined;
   const isOfPromise = (verb: VerbSpan) =>
     isOfMoney(verb)
       ? verb.isNegated || !['done', 'link'].includes(verb.mood)
       : ['remember', 'handle'].includes(verb.verb) ||
         (verb.mood === 'coming' && later.startsWith('넣', verb.start));
-  if (!verbs.every(isOfPromise)) return undefined;
+  // 견적은 | 내일 보내주기로 했어: that is no money.
+  if (/[가-힣][은는]\s$/.test(told)) return undefined;
+  // Each clause before the day tells something of its own.
+  const isWithin = clauses.some((clause) => clause > start && clause <= start + day.start);
+  if (isWithin || !verbs.every(isOfPromise)) return undefined;
   const [sum] = findAmounts(later);
   const words = wordsLeft(later, [day, ...(sum ? [sum] : [])]);
   const short = /(?<!\S)\d{1,4}(?=[은는]?(?:\s|$))/.exec(words)?.[0];
@@ -125,10 +138,12 @@ function promiseAt(text: string, start: number, isClause: boolean): Promised | u
     return undefined;
   return {
     told,
-    day: later
-      .slice(day.start, day.end)
-      .trim()
-      .replace(/이?(?:[야래]|에요|예요|입니다)$/, ''),
+    day: isNextWeek
+      ? spokenDay(day.otherDay!)
+      : later
+          .slice(day.start, day.end)
+          .trim()
+          .replace(/이?(?:[야래]|에요|예요|입니다)$/, ''),
     isRough: day.isRough,
     sum: sum?.value ?? Number(short ?? 0) * 10_000,
     isPaidOut: IS_OURS.test(later) || (IS_THEIRS.test(later) ? false : undefined),
@@ -145,11 +160,7 @@ const tellsOfMore = (told: string) =>
 function promiseIn(text: string): Promised | undefined {
   const clauses = clauseStarts(text);
   for (const { index: start } of text.matchAll(/(?<=\s)\S/g)) {
-    const isWithin = clauses.some(
-      (clause) => clause > start && /\d|[가-힣]요?일|말/.test(text.slice(clause)),
-    );
-    const found =
-      !isWithin && tellsOfMore(text.slice(0, start)) && promiseAt(text, start, clauses.includes(start));
+    const found = tellsOfMore(text.slice(0, start)) && promiseAt(text, start, clauses);
     if (found) return found;
   }
   return undefined;
@@ -162,6 +173,8 @@ const BILL = /(?:(?:세금)?계산서|청구서?|명세서)(?=\s?\S*[.]?$|\s\S+[
 
 /** 배너 5만 카드 */
 const BY_MEANS = new RegExp(`\\d\\S*\\s${wordsFor('means')}$`);
+
+const BILL_SENT = /(?:(?:세금)?계산서|청구서?|명세서)\S*(?:\s\S+)?$/;
 
 interface Clause {
   /** Without what only joins it to the next one. */
@@ -200,7 +213,17 @@ const IS_EARLIER = new RegExp(`밀린|저번|지난|${wordsFor('owed')}`);
 const IS_PLANNED = new RegExp(
   `\\s?(?:하기로|(?<![가-힣])[가-힣]{1,3}(?<!하)기로)\\s?[했함]\\S*|(?<=${wordsFor('appointment')})\\s잡[았힘혔]\\S*|\\s예정\\S*`,
 );
+const NAMES_DEPOSIT = new RegExp(wordsFor('deposit'));
 const HOW = /현금|카드|계좌|통장/;
+/** 90만원 중에 40만원 현금으로 받았어 */
+const partOf = (price: number, paid: number, isPaidOut: boolean, how = '') =>
+  [
+    `${won(price)} 중에 ${won(paid)}`,
+    how && `${how}${/[금장]$/.test(how) ? '으' : ''}로`,
+    isPaidOut ? '보냈어' : '받았어',
+  ]
+    .filter(Boolean)
+    .join(' ');
 
 interface Deal {
   /** The one note that tells of all. */
@@ -229,27 +252,17 @@ function dealIn(clauses: readonly Clause[], isPaidOut: boolean): Deal | undefine
       : `${saidInFull(work)} ${won(price.value)}`;
     return { text: said, open: price.value };
   }
-  const open = price.value - paid.value;
   const [day] = findDays(work, { today: today(), looking: 'ahead' });
-  const isPlanned =
-    IS_PLANNED.test(work) ||
-    (DEPOSIT_WORD.test(moved.text) && day && !ownVerbs(work).some(({ mood }) => mood === 'done'));
-  if (isPlanned) {
-    const on = day ? `${work.slice(0, day.start)}${spokenDay(day.from)} ${work.slice(day.end)}` : work;
-    return {
-      text: collapseSpaces(
-        `${on.replace(IS_PLANNED, '')} ${won(price.value)} 선금 ${won(paid.value)} ${isPaidOut ? '보냄' : '받음'}`,
-      ),
-      open,
-    };
-  }
-  const how = HOW.exec(moved.text)?.[0];
-  return {
-    text: `${saidInFull(work)} ${won(price.value)} 중에 ${won(paid.value)} ${how ? `${how}로 `.replace('금로', '금으로').replace('장로', '장으로') : ''}${isPaidOut ? '보냈어' : '받았어'}`,
-    open,
-  };
+  const isDone = ownVerbs(work).some(({ mood }) => mood === 'done');
+  const isPlanned = IS_PLANNED.test(work) || (NAMES_DEPOSIT.test(moved.text) && day && !isDone);
+  const on =
+    day && isPlanned ? `${work.slice(0, day.start)}${spokenDay(day.from)} ${work.slice(day.end)}` : work;
+  const [how = ''] = HOW.exec(moved.text) ?? [];
+  const come = isPlanned
+    ? `${on.replace(IS_PLANNED, '')} ${won(price.value)} 선금 ${won(paid.value)} ${isPaidOut ? '보냄' : '받음'}`
+    : `${saidInFull(on)} ${partOf(price.value, paid.value, isPaidOut, how)}`;
+  return { text: collapseSpaces(come), open: price.value - paid.value };
 }
-const DEPOSIT_WORD = new RegExp(wordsFor('deposit'));
 
 const NAMES_COST = new RegExp(wordsFor('materialCost', 'hired'));
 /** 기름, 자재비: none of the party's. */
@@ -265,7 +278,10 @@ function isApart({ text, sums, isMoved }: Clause, former: readonly Clause[]): bo
       !former.some((one) => hasProduct(withoutNames(one.text))) &&
       findDays(text, { today: today() }).some(({ from, to }) => from > today() && from === to)
     );
-  if (!isMoved) return isPaid && (namesGoods(text) || isOwnCost(text));
+  // 45만원 받았는데 그중 5만원은 출장비야
+  if (/^그\s?중/.test(text)) return false;
+  if (isOwnCost(text)) return former.some((one) => one.sums[0]);
+  if (!isMoved) return isPaid && (namesGoods(text) || ownVerbs(text).some(({ verb }) => verb === 'buy'));
   return (
     isPaid ||
     former.some((one) =>
@@ -290,7 +306,7 @@ function apart(clauses: readonly Clause[], party: string): string[] {
     !IS_EARLIER.test(text) &&
     !namesGoods(text) &&
     !isOwnCost(text) &&
-    !ownVerbs(text).some(({ verb }) => verb === 'refund');
+    !ownVerbs(text).some(({ verb }) => verb === 'refund' || verb === 'buy');
   const rows: Clause[][] = [];
   for (const clause of clauses) {
     const former = rows.at(-1);
@@ -301,8 +317,13 @@ function apart(clauses: readonly Clause[], party: string): string[] {
       former.push(clause);
     else rows.push([clause]);
   }
+  // 어제 기름 넣고 | 점심 먹었어: what was done goes on with the day.
+  const [{ text: first }] = clauses as [Clause];
+  const [day] = findDays(first, { today: today() });
+  const on = day && day.to < today() ? `${first.slice(day.start, day.end).trim()} ` : '';
   return rows.map((row, at) => {
-    const said = row.map(({ text }) => text).join(' ');
+    const told = row.map(({ text }) => text).join(' ');
+    const said = at && !findDays(told, { today: today() })[0] ? on + told : told;
     const isNamed = said.includes(party) || isOwnCost(said) || clientsIn(said)[0];
     return saidInFull(at && !isNamed ? `${party} ${said}` : said);
   });
@@ -321,78 +342,100 @@ function partyOf(text: string, isSpent: boolean): string {
   return guessNewClient(words) || guessNewClient(words.replace(SUBJECT, '$1')) || (isSpent ? subject : '');
 }
 
-const RECEIVES = ({ verb, mood }: VerbSpan) => verb === 'receive' && mood !== 'modifier';
-
-/** 수욜 9시 은빛요양원 실측 | 금욜 10시 시공 */
-function appointmentsIn(text: string, clauses: readonly number[]): number[] {
+/** Each appointment by itself: 수욜 9시 은빛요양원 실측 | 금욜 10시 시공. */
+function visitsIn(text: string): string[] {
   const { days, times } = appointmentIn(text);
   const whens = [...days, ...times].sort((a, b) => a.start - b.start);
   const blocks = whens.filter(({ start }, at) => !at || /[^\s,]/.test(text.slice(whens[at - 1]!.end, start)));
+  if (!blocks[1] || findAmounts(text)[0]) return [];
+  const clauses = clauseStarts(text);
   const starts = blocks.map(({ start }, at) => (at ? start : 0));
-  const isJob = starts.every((start, at) => {
-    const said = text.slice(start, starts[at + 1]).replace(/[\s,./]+$/, '');
-    const isVisit = clauses.includes(start) && times.some((time) => time.start >= start);
+  const visits = starts.map((start, at) => text.slice(start, starts[at + 1]).replace(ENDS, ''));
+  const isVisit = (said: string, at: number) => {
     const last = said.split(' ').at(-1)!;
     return (
-      isVisit ||
+      (clauses.includes(starts[at]!) && times.some(({ start }) => start >= starts[at]!)) ||
       isTrade(last) ||
       isAct(last) ||
       ownVerbs(last).some(({ verb, mood }) => verb === 'work' && mood === 'noun')
     );
-  });
-  return blocks[1] && isJob && !findAmounts(text)[0] ? starts : [];
+  };
+  const party = partyOf(visits[0]!, false);
+  return visits.every(isVisit)
+    ? visits.map((said, at) => (at && !partyOf(said, false) ? `${party} ${said}` : said))
+    : [];
 }
 
+/** 25일결제, 말일입금 */
+const DAY_JOINED = new RegExp(`(?:\\d일|말일?|요일|욜)(?=${wordsFor('transfer', 'receive', 'pay')})`, 'g');
 /** 간판 90 달았음 30 받음 */
 const SHORT_SUM = /(?<=[가-힣]\s)[1-9]\d{1,2}(?=\s[가-힣]|$)/g;
+const withUnits = (text: string) =>
+  !findAmounts(text)[0] && text.match(SHORT_SUM)?.length === 2 ? text.replace(SHORT_SUM, '$&만') : text;
+
+interface Told {
+  text: string;
+  clauses: readonly Clause[];
+  party: string;
+  /** The firm buys, or pays. */
+  isSpent: boolean;
+  deal: Deal | undefined;
+}
+
+const isReceived = ({ verb, mood }: VerbSpan) => verb === 'receive' && mood !== 'modifier';
+const isSpentIn = (text: string) =>
+  hasInvoice(text) ||
+  (!ownVerbs(text).some(isReceived) && (payoutIn(text) !== undefined || seemsSpent(text, '')));
+
+const IS_LINKED = new RegExp(`(?<!${IN_PAST})고$`);
+/** The matters with what is told of the money that is still to come. */
+function withReminder(matters: readonly string[], promise: Promised, told: Told): string[] {
+  const { text, clauses, party, isSpent, deal } = told;
+  const isPaidOut = promise.isPaidOut ?? isSpent;
+  const remind = (day: string, sum: number) =>
+    `${party}${isPaidOut ? '한테' : ''} ${day} ${sum ? won(sum) : '잔금'} ${isPaidOut ? '보내야' : '받기로'} 함`;
+  const claim = claimOn(party, !isPaidOut).total;
+  const [come] = clauses.find(({ isMoved }) => isMoved)?.sums ?? [];
+  const moved = come?.value ?? 0;
+  const isOne = !clauses[1];
+  // 20일에 50만원 주고 | 나머지는 다음달 5일에 준대: neither has come.
+  const [day] = isOne && IS_LINKED.test(text) ? findDays(text, { today: today(), looking: 'nearest' }) : [];
+  if (day && day.from > today())
+    return [remind(text.slice(day.start, day.end).trim(), moved), remind(promise.day, promise.sum)];
+  // 간판 50만원 받음 | 나머지 30만원은 다음주: of what the books don't know, the two are the price.
+  if (come && promise.sum && !claim && isOne) {
+    const price = partOf(moved + promise.sum, moved, isSpent);
+    return [`${text.slice(0, come.start)}${price}`, remind(promise.day, promise.sum)];
+  }
+  const share = shareOf(portionsIn(text));
+  const [price, other] = clauses.flatMap(({ sums, isMoved }) => (isMoved && !share ? [] : sums));
+  const owed = price && !other ? price.value * (1 - share) : claim;
+  const open = promise.sum || (deal?.open ?? owed - (share ? 0 : moved));
+  const reminder = remind(promise.day, Math.max(0, open));
+  // 우림전기가 110만원 계산서 보냈는데 | 말일까지 입금해달래
+  if (isPaidOut && BILL.test(text) && !hasInvoice(text))
+    return [text.replace(SUBJECT, '$1에서').replace(BILL_SENT, '청구서 왔어'), reminder];
+  // 돈은 다음주에 준대: there is neither a day nor a sum to be remembered.
+  return promise.isRough && !promise.sum && !share ? [...matters] : [...matters, reminder];
+}
 
 /** The matters of a text that tells of one party, each as a text of its own. */
 export function mattersOfParty(typed: string): string[] {
-  const plain = withOthersBill(typed);
-  const isShort = !findAmounts(plain)[0] && plain.match(SHORT_SUM)?.length === 2;
-  const text = isShort ? plain.replace(SHORT_SUM, '$&만') : plain;
-  const jobs = appointmentsIn(text, clauseStarts(text));
-  if (jobs[1]) {
-    const party = partyOf(text.slice(0, jobs[1]), false);
-    return jobs.map((start, at) => {
-      const said = text.slice(start, jobs[at + 1]).replace(/[\s,./]+$/, '');
-      return !at || partyOf(said, false) ? said : `${party} ${said}`;
-    });
-  }
+  const text = withUnits(withOthersBill(typed)).replace(DAY_JOINED, '$& ');
+  const visits = visitsIn(text);
+  if (visits[1]) return visits;
   const promise = promiseIn(text);
   const told = (promise?.told ?? text).replace(ENDS, '');
   const clauses = clausesIn(told);
   if (!promise && !clauses[1]) return [typed];
-  const isBilled = hasInvoice(told);
-  const isSpent =
-    isBilled || (!ownVerbs(told).some(RECEIVES) && (payoutIn(told) !== undefined || seemsSpent(told, '')));
+  // 60만 보냈고 | 40만 남았는데 | 말일에 준대
+  if (promise && clauses[1] && /남[았음는]/.test(clauses.at(-1)!.text))
+    promise.sum ||= clauses.pop()!.sums[0]?.value ?? 0;
+  const isSpent = isSpentIn(told);
   const party = partyOf(clauses[0]!.text, isSpent || promise?.isPaidOut === true);
   const deal = dealIn(clauses, isSpent);
-  const matters = clauses[1] ? (deal ? [deal.text] : apart(clauses, party)) : [told];
+  const matters = clauses[1] ? (deal ? [deal.text] : apart(clauses, party)) : [clauses[0]!.text];
   if (!promise) return deal || matters[1] ? matters : [typed];
-  const share = shareOf(portionsIn(told));
-  // 돈은 다음주에 준대: there is neither a day nor a sum to be remembered.
-  if (!party || (promise.isRough && !promise.sum && !share))
-    return matters.map((matter) => saidInFull(matter));
-  const isPaidOut = promise.isPaidOut ?? isSpent;
-  const claim = claimOn(party, !isPaidOut).total;
-  const [come] = clauses.find(({ isMoved }) => isMoved)?.sums ?? [];
-  const moved = come?.value ?? 0;
-  // 간판 50만원 받음 | 나머지 30만원은 다음주: of what the books don't know, the two are the price.
-  if (come && promise.sum && !claim && !clauses[1])
-    matters[0] = `${told.slice(0, come.start)}${won(moved + promise.sum)} 중에 ${won(moved)} ${isSpent ? '보냈어' : '받았어'}`;
-  const [price, other] = clauses.flatMap(({ sums, isMoved }) => (isMoved && !share ? [] : sums));
-  const owed = deal?.open ?? (price && !other ? price.value * (1 - share) : claim) - (share ? 0 : moved);
-  const open = promise.sum || Math.max(0, owed);
-  const sum = open ? won(open) : '잔금';
-  const reminder = isPaidOut
-    ? `${party}한테 ${promise.day} ${sum} 보내야 함`
-    : `${party} ${promise.day} ${sum} 받기로 함`;
-  const isTheirBill = isPaidOut && !isBilled && BILL.test(told);
-  const bill =
-    isTheirBill &&
-    told
-      .replace(SUBJECT, '$1에서')
-      .replace(/(?:(?:세금)?계산서|청구서?|명세서)\S*(?:\s\S+)?$/, '청구서 왔어');
-  return [...(bill ? [bill] : matters.map((matter) => saidInFull(matter))), reminder];
+  const inFull = matters.map((matter) => saidInFull(matter));
+  return party ? withReminder(inFull, promise, { text: told, clauses, party, isSpent, deal }) : inFull;
 }
