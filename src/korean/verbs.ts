@@ -91,7 +91,7 @@ const STEMS: Partial<Record<Verb, string>> = {
 };
 /** These say so only of what is done: 다 해줘 and 다녀오기 don't. */
 const DONE_STEMS: typeof STEMS = {
-  move: '미뤄지/미뤄져 당겨지/당겨져 앞당겨지/앞당겨져 옮겨지/옮겨져',
+  move: '미뤄지/미뤄져 늦춰지/늦춰져 당겨지/당겨져 앞당겨지/앞당겨져 옮겨지/옮겨져',
   correct: '바뀌/바뀌어 바끼/바껴',
   finish:
     '다\\s?하/다\\s?해 갔다\\s?오/갔다\\s?와 다녀오/다녀와 갖다\\s?주/갖다\\s?줘 가져다\\s?주/가져다\\s?줘 갖다\\s?드리/갖다\\s?드려 가져다\\s?드리/가져다\\s?드려',

@@ -8,11 +8,13 @@ import { mayDelete } from '../../../calendar/actions/quick-actions';
 import { eventsFallingOn } from '../../../calendar/date-index';
 import { showToast } from '../../../core/toast';
 import { closeButtons, say } from '../../conversation';
-import type { IntentOf } from '../../intent';
+import { type IntentOf, intent } from '../../intent';
+import { billsOffered } from '../../language/ledger/refusals';
 import { isDay } from '../../language/values';
 import { bold, button, buttons, card, paragraph, toned } from '../../parts';
 import { isMoneyDocument, toldEvent } from '../../schedule';
 import type { Message, MessageButton } from '../../types';
+import { explainLedger } from '../ledger/hints';
 import { askAll, askWhich, eventOfCard, waitForYes } from './event-cards';
 import { findCalendarEventsForAiAction } from './find-events';
 import { proposeEvent, standsAlready } from './new-event';
@@ -66,6 +68,12 @@ export function chooseDelete({ params }: IntentOf<'delete_event'>): string | und
   const isOfPlan = isOnlyParty && !params.isAll && planned.length > 0;
   // 하늘카페 입금 취소해줘: a payment that isn't there takes no job with it.
   const found = params.isInBooks ? events.filter(isMoneyDocument) : isOfPlan ? planned : events;
+  const { vendorName = '' } = params;
+  const bills = found.length || !vendorName || params.isInBooks ? [] : billsOffered('', vendorName);
+  if (bills[0]) {
+    const reply = '🔍 달력에는 그런 일정이 없습니다. 장부의 거래이면 아래에서 열어 지우거나 고쳐 주세요.';
+    return explainLedger(intent('explain_ledger', { vendorName, isPurchase: false, bills }, reply));
+  }
   if (!found.length) {
     const { enteredOn = '' } = params;
     say(

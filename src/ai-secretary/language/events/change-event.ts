@@ -150,9 +150,12 @@ function minutesIn(said: string): { start: number; minutes: number } | undefined
 
 /** What may follow the new day or time: 4시로 | 해줘, 금요일로 | 하자, 네시반 | 이야. */
 const SO_BE_IT =
-  /^(?:\s*(?:(?:해|하자|할게|하기로|가기로|간다고|옮겨|변경|바꿔|수정)\S*(?:\s(?:줘|주세요|했\S*))?|이야|이에요|예요|입니다|임))?[\s.!~]*$/;
+  /^(?:\s*(?:(?:해|하자|할게|\S+기로|간다고|옮겨|미[뤄루]|늦춰|앞?당겨|연기|변경|바꿔|수정)\S*(?:\s(?:줘|주세요|했\S*))?|이야|이에요|예요|입니다|임))?[\s.!~]*$/;
 /** 토요일이야, 토요일이래 */
 const IS_DAY = /(?:이야|이래요?|이에요|예요|입니다|임)$/;
+/** A weekday without its week: 수요일로, where 다음 주 수요일로 is one certain day. */
+const WEEKDAY = /^[월화수목금토일](?:요일|욜)/;
+const WEEK = /^(?:이번|다음|담|다다음)\s?주\s?/;
 const INSTEAD = /^\s*(?:말고|아니고|아니라|대신)\s*$/;
 
 /**
@@ -179,22 +182,26 @@ function impliedMove({
   const isEnd = SO_BE_IT.test(behind);
   // 수요일 말고 목요일에 하늘카페 방문
   const isJobBehind = isInstead && verbs.some(({ verb, start }) => verb === 'work' && start >= to.end);
-  if (!isEnd && !isJobBehind) return undefined;
+  // 월요일로 미뤄달래 says by itself that it is moved.
+  const moved = verbs.find(({ verb, start }) => verb === 'move' && start >= to.end);
+  if ((!isEnd && !isJobBehind) || (moved && !isInstead)) return undefined;
   const said = text.slice(to.start, to.end);
-  const goal = said.replace(/(?:에|으?로)$/, '').replace(IS_DAY, '');
-  const before = text.slice(0, isInstead ? from.start : to.start);
+  const day = said.replace(/(?:에|으?로)$/, '').replace(IS_DAY, '');
+  // 다음주 금요일 말고 수요일에: of the same week.
+  const [week = ''] = (isInstead && WEEKDAY.test(day) && WEEK.exec(text.slice(from.start, from.end))) || [];
+  const goal = week + day;
+  const words = text.slice(0, isInstead ? from.start : to.start);
   // 대박포차는 토요일, 대박포차 토요일이래
-  const isTold =
-    !said.endsWith('로') && party.name !== '' && (/[은는]\s*$/.test(before) || IS_DAY.test(said));
+  const isTold = !said.endsWith('로') && party.name !== '' && (/[은는]\s*$/.test(words) || IS_DAY.test(said));
   if (!isInstead && !isTold && !said.endsWith('로')) return undefined;
-  const event = (isEnd ? before : `${before} ${behind.trim()}`).trim();
+  const event = (isEnd ? words : `${words} ${behind.trim()}`).trim();
   const isNamed = verbs.every(
     ({ verb, mood, start }) => (isEnd && start >= to.end) || (verb === 'work' && mood === 'noun'),
   );
   if (!event || !isNamed) return undefined;
   // Of "오늘 말고 내일" the first is the day on which the job stands.
-  const day = days.find((one) => isInstead && one.start >= from.start && one.end <= from.end);
-  const former = day ? `${text.slice(day.start, day.end)} ` : '';
+  const before = days.find((one) => isInstead && one.start >= from.start && one.end <= from.end);
+  const former = before ? `${text.slice(before.start, before.end)} ` : '';
   return {
     order: `${former}${event} ${goal}로 옮겨줘`,
     job: `${goal} ${event.replace(/(?<=\S\S)[은는]$/, '')}`,
@@ -239,8 +246,6 @@ function newDayOf(text: string, { days, times }: Facts, order: VerbSpan): DaySpa
   return text.slice(day.end, until).trim() ? undefined : day;
 }
 
-/** A weekday without its week: 수요일로, where 다음 주 수요일로 is one certain day. */
-const WEEKDAY = /^[월화수목금토일](?:요일|욜)/;
 const POSTPONES = /^(?:미[루뤄뤘룸]|밀[렸리림]|늦[추춰췄춤]|연기)/;
 
 /** 하늘카페 간판 30만원 금요일로: what stands last is the change, and the sum tells which job. */
@@ -352,7 +357,7 @@ function changeOf(reading: Reading, facts: Facts, order: VerbSpan): ParsedIntent
   // 오후 거 내일로: it says which ones.
   const isWhich = lastTime?.isRough && newDay && lastTime.end <= newDay.start;
   const newTime = isWhich ? '' : (lastTime?.from ?? '');
-  const mayMove = isJob && (order.verb === 'move' || order.mood === 'noun');
+  const mayMove = isJob && (order.verb === 'move' || order.mood === 'noun' || /날짜|시간/.test(said));
   if (!newDay && !newTime) return mayMove ? ASKS_WHERE_TO : undefined;
   // A week is no day to move to: 다음주로.
   if (newDay && newDay.from !== newDay.to) return ASKS_WHERE_TO;

@@ -38,19 +38,22 @@ const NO_NAME: readonly (Sense | undefined)[] = [
 export const orderOf = ({ verbs }: Facts): VerbSpan | undefined => verbs.at(-1);
 
 /** What the event is called: whatever names neither its day nor what is to become of it. */
-export function keywordOf({ text, party }: Reading, { spans }: Facts, order?: VerbSpan): string {
+export function keywordOf({ text, party }: Reading, { spans, senses }: Facts, order?: VerbSpan): string {
   const isName = (span: Span) => {
     // 비온대서 하늘카페 | 간판 다는거 | 미뤘어
     if (isWord(span))
       return (
         !NO_NAME.includes(span.sense) &&
         !endsClause(span.text) &&
-        !/[안없]\S*대$/.test(span.text) &&
+        !/(?:[안없]\S*대|다고)$/.test(span.text) &&
+        // 금요일 현장 두 군데 다
+        !(senses.has('all') && span.text === '현장') &&
         !/(?:^[그저이]|[는은던할한])[거건][를은는]?$/.test(span.text)
       );
     if (isVerb(span))
-      return span !== order && span.mood === 'noun' && span.verb !== 'finish' && span.verb !== 'add';
-    return ['party', 'size', 'quantity', 'code'].includes(span.kind);
+      return span !== order && span.mood === 'noun' && !['finish', 'add', 'buy'].includes(span.verb);
+    const isCount = span.kind === 'quantity' && !/(?:군데|곳|건)$/.test(text.slice(span.start, span.end));
+    return isCount || ['party', 'size', 'code'].includes(span.kind);
   };
   const nameOf = (span: Span) =>
     isParty(span)

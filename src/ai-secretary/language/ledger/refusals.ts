@@ -218,8 +218,8 @@ export function ledgerRefusal(
   const deduction = readDeduction(reading);
   if (deduction) return deduction;
   const isMeant =
-    (isAboutLedger(facts) || isCorrected(reading) || isPutIn(reading)) &&
-    !hasSense(facts, 'calendar', 'order');
+    !hasSense(facts, 'calendar') &&
+    (isCorrected(reading) || ((isAboutLedger(facts) || isPutIn(reading)) && !hasSense(facts, 'order')));
   if (!SET_OFF.test(text) && !CARD_CALLED_OFF.test(text) && !isMeant) return undefined;
   // 을지타일 미지급 asks how much it is.
   if (!facts.amounts.length && facts.verbs.every(({ mood, isNegated }) => mood === 'noun' && isNegated))
@@ -229,7 +229,8 @@ export function ledgerRefusal(
   if (found === STILL_TO_COME) return toldBefore?.() ?? stillToCome(reading);
   if (found === REFRAINED) return sayOnly(found.reply);
   const isPurchase = hasSense(facts, 'purchase', 'advanceOut');
-  return intent('explain_ledger', { vendorName: party.name, isPurchase }, found.reply);
+  const bills = isCorrected(reading) && party.isCertain ? billsOffered(text, party.name) : [];
+  return intent('explain_ledger', { vendorName: party.name, isPurchase, bills }, found.reply);
 }
 
 const WORKER = '[가-힣]{1,3}(?:[군씨]|반장|기사|목수)님?';
