@@ -48,8 +48,8 @@ export function withoutTakenBack(text: string, today: string): string {
 }
 
 /** 60 아니고 65만원, 90에서 85로: whoever tells both sums may leave out the unit. */
-const SHORT_FORMER = /(?<![\d.,])(\d{2,4})(?=[이가]?\s?(?:아니[라고]|말고|에서)\s?\d{2,4}(?:만|로))/;
-const SHORT_SUM = /(?<=\d만원에서\s?)(\d{2,4})(?=로)/;
+const SHORT_FORMER = /(?<![\d.,])(\d{2,4})(?=[이가]?\s?(?:아니[라고]|말고|에서)\s?\d{2,4}(?:만|으?로|에\s))/;
+const SHORT_SUM = /(?<=\d만원(?:에서|[이가]?\s?(?:아니[라고]|말고))\s?)(\d{2,4})(?=으?로|에\s)/;
 export const withUnits = (text: string) => text.replace(SHORT_FORMER, '$1만원').replace(SHORT_SUM, '$1만원');
 
 const SETS =

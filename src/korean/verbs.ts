@@ -201,6 +201,8 @@ const ENDINGS: readonly [mood: Mood, pattern: string, isNegated?: boolean][] = [
   ['done', raw`${stemOf(toldStems)}${HONORIFIC}(?:(?:${FINAL_M}|음|네|네요)${END}|더(?!${FINAL_N})${REST})`],
   // 고쳐달래, 짜달라네: told of what somebody wants. 깎아달래서 | 300만원으로 했어 only says why.
   ['coming', raw`${FORM}\s?달(?:라|래)(?!서${END})${REST}`],
+  // 취소하재, 옮기재
+  ['coming', raw`${STEM}재${END}`],
   // 준다던 돈, 하기로 한 간판; 준다고 했는데 | 안 줬어, 준다더니 | 20만원만 줬네
   [
     'modifier',

@@ -412,6 +412,15 @@ test.each([
   ['하늘카페 간판 30만원 금요일로 밀렸어', 'update_event', { newDate: '2025-03-07', sum: 300_000 }],
   ['하늘카페 간판 30만원으로 바꿔줘', 'update_event', { mode: 'amount' }],
   ['아까 하늘카페 8만원 아니고 9만원이야', 'update_event', { mode: 'amount', sum: 80_000 }],
+  ['하늘카페 간판 45에서 50으로 올렸어', 'update_event', { mode: 'amount', sum: 450_000, newPrice: 500_000 }],
+  ['하늘카페 간판 커져서 50만원으로 변경', 'update_event', { mode: 'amount', newPrice: 500_000 }],
+  ['하늘카페 간판 다음주 금요일 말고 수요일에 달기로 했어', 'update_event', { newDate: '2025-03-12' }],
+  ['내일 하늘카페 시공 10시에서 1시로 늦춰졌어', 'update_event', { newTime: '13:00', isOrdered: false }],
+  [
+    '금요일 현장 두 군데 다 토요일로 옮겨줘',
+    'update_event',
+    { keyword: '', isAll: true, newDate: '2025-03-08' },
+  ],
   ['새봄식당 8만원 아니고 9만원이야', 'update_event', { mode: 'amount', sum: 80_000 }],
   [
     '별빛어린이집 메뉴판 3개 9만원 주문하심 목요일 납품',

@@ -70,10 +70,10 @@ const LOWERS_BILL = new RegExp(
 const WHY =
   /(?:하자|불량|오타|파손|지연|실수|고장|오염|누락|클레임)(?:\s?(?:보수|수리))?(?:비|금)?(?:으?로|\s?때문에|\s?땜에)|[가-힣][어아해여나]서(?=\s+\d)/;
 /** "38만원 대손", "38만원 떼였어. 장부에서 털어줘", "38만원은 못 받는 걸로 처리": why it is lost may follow. */
-const IS_LOST = String.raw`(?<![가-힣])(?:${wordsFor('lost')}|떼[임였]|못\s?받(?:게|[는을]\s?[거걸것셈]))[가-힣]*(?=$|[\s.!~)\],])`;
+const IS_LOST = String.raw`(?<![가-힣])(?:${wordsFor('lost')}|떼[이임인였]|날[렸린림]|못\s?받(?:게|[는을]\s?[거걸것셈]))[가-힣]*(?=$|[\s.!~)\],])`;
 const LOST = new RegExp(IS_LOST);
 /** "미수금 대손처리", but not "전기요금 감면 안내문" */
-const ALL_LOST = new RegExp(`${wordsFor('owed', 'rest')}.*${IS_LOST}`);
+const ALL_LOST = new RegExp(`(?:${wordsFor('owed', 'rest')}|남은\\s?돈|나머지).*${IS_LOST}`);
 
 /** "시트 반품 4만원 돌려줌", "입간판 반품 18만원", but not "환불받음" */
 export const gaveBack = (text: string) =>

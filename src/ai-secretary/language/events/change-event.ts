@@ -150,7 +150,7 @@ function minutesIn(said: string): { start: number; minutes: number } | undefined
 
 /** What may follow the new day or time: 4시로 | 해줘, 금요일로 | 하자, 네시반 | 이야. */
 const SO_BE_IT =
-  /^(?:\s*(?:(?:해|하자|할게|\S+기로|간다고|옮겨|미[뤄루]|늦춰|앞?당겨|연기|변경|바꿔|수정)\S*(?:\s(?:줘|주세요|했\S*))?|이야|이에요|예요|입니다|임))?[\s.!~]*$/;
+  /^(?:\s*(?:(?:해|하[자재]|한대|할게|\S+기로|간다고|옮겨|미[뤄루]|늦춰|앞?당겨|연기|변경|바꿔|수정)\S*(?:\s(?:줘|주세요|했\S*))?|이야|이에요|예요|입니다|임))?[\s.!~]*$/;
 /** 토요일이야, 토요일이래 */
 const IS_DAY = /(?:이야|이래요?|이에요|예요|입니다|임)$/;
 /** A weekday without its week: 수요일로, where 다음 주 수요일로 is one certain day. */
@@ -303,6 +303,8 @@ function readMove(reading: Reading): ParsedIntent | undefined {
   if (order.mood === 'order' || order.mood === 'noun') return changeOf(reading, facts, order);
   const isTold = order.mood === 'done' || order.mood === 'coming';
   const change = isTold && !movesMoney(facts) ? changeOf(reading, facts, order) : undefined;
+  // 다음주로 미뤄졌대
+  if (change === ASKS_WHERE_TO && order.verb === 'move' && facts.days[0]) return change;
   if (change?.action !== 'update_event' || change.params.mode !== 'reschedule') return undefined;
   // 어제 옮겼어 doesn't say where to.
   const { moveDays, moveMinutes } = change.params;
