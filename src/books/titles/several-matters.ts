@@ -43,25 +43,27 @@ interface Named extends Span {
 }
 
 const NAMES_WAGES = new RegExp(wordsFor('wage', 'labour'));
-/** Where one is named, so is who stands in the same place: 이레부동산 시트 22만, | 한마을정육 배너 6만. Whoever gets wages is named before them. */
+const whensIn = (text: string) => [...findDays(text, { today: today() }), ...findTimes(text)];
+/**
+ * Where one is named, so is who stands in the same place: 이레부동산 시트 22만, | 한마을정육 배너 6만; 하늘카페는 3시 | 정우는 11시. Whoever gets
+ * wages is named before them.
+ */
 function likeThem(text: string, named: readonly Named[]): Named[] {
   const clauses = clauseStarts(text);
   const isWage = NAMES_WAGES.test(text);
+  const isTopic = named.some(({ start, end }) => /[은는](?=\s|$)/.test(text.slice(start, end + 1)));
   return Array.from(text.matchAll(/(?<!\S)[가-힣A-Za-z]{3,}(?=\s(\S+))/g)).flatMap(
-    ({ 0: name, 1: next = '', index: start }) => {
-      const isPaid = isWage && /^\d/.test(next);
+    ({ 0: word, 1: next = '', index: start }) => {
+      const end = start + word.length;
+      const isToo = isTopic && /[은는]$/.test(word) && whensIn(next)[0]?.start === 0;
+      const name = isToo ? word.slice(0, -1) : word;
       const before = text.slice(
         clauses.findLast((at) => at <= start),
         start,
       );
-      const isHead =
-        named[0] &&
-        namesGoods(next) &&
-        !wordsLeft(before, [...findDays(before, { today: today() }), ...findTimes(before)]).trim();
-      const end = start + name.length;
-      const isNew = named.every((one) => one.end <= start || one.start >= end);
-      return isNew &&
-        (isPaid || isHead) &&
+      const isHead = named[0] && namesGoods(next) && !wordsLeft(before, whensIn(before)).trim();
+      return named.every((one) => one.end <= start || one.start >= end) &&
+        (isToo || isHead || (isWage && /^\d/.test(next))) &&
         guessNewClient(`${name} 간판`) === name &&
         !isBeside(name) &&
         !findVerbs(name)[0]
@@ -72,8 +74,7 @@ function likeThem(text: string, named: readonly Named[]): Named[] {
 }
 
 /** 삼정유리에서, but neither 현장에서 nor 월요일에서 */
-const mayBeCalled = (name: string) =>
-  name.length > 2 && !isNobody(name) && !findDays(name, { today: today() })[0] && !findTimes(name)[0];
+const mayBeCalled = (name: string) => name.length > 2 && !isNobody(name) && !whensIn(name)[0];
 
 /** Whom the line names, also those whom the books don't know. */
 function partiesIn(text: string, names: PartyNames): Named[] {
@@ -229,7 +230,7 @@ function partedByParties(text: string, parties: readonly Named[]): string[] {
     return ['done', 'coming', 'order'].includes(mood) ? mood : changesJob(verb) ? 'order' : 'done';
   };
   const aloneIn = (matter: string) => matter.replace(isShared ? OF_EACH : BOTH, '');
-  return starts.map((start, at) => {
+  const matters = starts.map((start, at) => {
     const end = starts[at + 1] ?? text.length;
     const said = text.slice(start, end).replace(/(?:[\s/]|\s그리고)+$/, '');
     // A day in front of the first party is that of all, unless the others have theirs. But what was done has no day to come.
@@ -255,6 +256,13 @@ function partedByParties(text: string, parties: readonly Named[]): string[] {
     const full = (TO.test(behind.split(' ')[0]!) ? told.replace(TO, '') : told) + behind;
     return collapseSpaces(aloneIn(full));
   });
+  // 정우는 내일 11시로 변경: the job is looked for by the name alone.
+  const topics = parties.filter(
+    (party) => !('isCertain' in party) && /[은는]$/.test(text.slice(party.start, party.end)),
+  );
+  return matters.map((matter) =>
+    topics.reduce((said, { name, start, end }) => said.replace(text.slice(start, end), name), matter),
+  );
 }
 
 /** 25만 받음/새봄분식 12만 */

@@ -244,7 +244,8 @@ function dealIn(clauses: readonly Clause[], isPaidOut: boolean): Deal | undefine
   const isOther = ({ verb }: VerbSpan) => ['refund', 'buy', 'discount', 'cancel'].includes(verb);
   if (ownVerbs(first).some((verb) => isOfMoney(verb) || isOther(verb)) || ownVerbs(moved.text).some(isOther))
     return undefined;
-  const work = collapseSpaces(wordsLeft(first, sums));
+  // 미리내스튜디오랑 간판 시공 잡았어
+  const work = collapseSpaces(wordsLeft(first, sums)).replace(/^(\S{3,}?)이?랑(?=\s)/, '$1');
   if (!paid) {
     const isNote = !LINK.test(first) && others.every(({ text }) => /^[\d,.\s천백만]+원?에?$/.test(text));
     const said = isNote
