@@ -7,7 +7,7 @@ import { lengthsIn } from '../../korean/lengths';
 import { isDeadline, ownDays } from '../../korean/looking';
 import { findAmounts } from '../../korean/money/amounts';
 import { findParties } from '../../korean/names/parties';
-import { isBill, isRegularCost } from '../../korean/own-costs';
+import { isBill } from '../../korean/own-costs';
 import { withoutTakenBack } from '../../korean/said-anew';
 import type { Span } from '../../korean/span';
 import { collapseSpaces, wordsLeft } from '../../korean/text';
@@ -142,8 +142,7 @@ export function appointmentIn(
         isOfWork(title, day) ||
         isReminder ||
         (day.to <= said && tellsOnlyOfMoney(rest)) ||
-        // "급여 10일 580만", but not "김반장 일당 18만원 금요일에 주기로"
-        (isBill(title) && (day.to <= said || (isRegularCost(title) && !isPaid(title)))),
+        (isBill(title) && (day.to <= said || isDueDay(title, day))),
     ),
     times: times.filter((time) => !time.isRough || isAtEdge(time)),
   };

@@ -1,6 +1,5 @@
 /** Work with its price on a day to come is an order, whatever words stand in its names. */
 import { today } from '../../core/values/dates';
-import { findDays } from '../../korean/days';
 import { findAmounts } from '../../korean/money/amounts';
 import { isBill } from '../../korean/own-costs';
 import { ownVerbs } from '../../korean/own-verbs';
@@ -12,9 +11,7 @@ import { withoutNames } from './title-client';
 
 /** The job's own day lies ahead, or the last one for it. Nothing is to be done on a payday, or for money that the firm pays. */
 export function isForLater(text: string, said = today()): boolean {
-  const days = findDays(text, { today: said });
-  const { title, day = days.find(({ start, end }) => /까지\s?$/.test(text.slice(start, end))) } =
-    takeAppointment(text, said);
+  const { title, day } = takeAppointment(text, said);
   // Of "아침 9시 도색" no breakfast was paid.
   const isSpent = findAmounts(text).length > 0 && (isBill(title) || payoutIn(text) !== undefined);
   return day !== undefined && day.from > said && !isSpent;
