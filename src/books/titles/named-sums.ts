@@ -9,7 +9,6 @@ import { findQuantities } from '../../korean/quantities';
 import { readText } from '../../korean/read';
 import { withoutSpans } from '../../korean/text';
 import { peopleNamedIn } from '../../korean/trade-words';
-import { findVerbs } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';
 import { sumOf } from '../rules/amounts';
 import { appointmentIn, daysOfWork } from './appointment';
@@ -210,11 +209,6 @@ export function sumsIn(text: string): number[] {
 
 const SHORT_SUM = /(?<=\s)\d{1,4}(?=\s[가-힣]{2,}(?:\s|$))/g;
 export const NAMES_REST = new RegExp(`${wordsFor('rest', 'owed', 'credit')}|나머지|남[은음았김겨]|유보|보류`);
-/** "10만원은 월말", "10만원은 담주에 준대", but "문고리 2만원은 나중에" is another price. */
-const isPutOff = (text: string) =>
-  !namesGoods(text) &&
-  (findVerbs(text).some(({ mood }) => mood === 'coming') ||
-    findDays(text, { today: today() }).some(({ to }) => to > today()));
 /**
  * "7만원 받음 나머지 10만원 다음주", "1100만 입금 하자유보 230 남김": up to where the payment is told, and what is left to pay. That has
  * not come, though both together are what was owed.
@@ -222,8 +216,7 @@ const isPutOff = (text: string) =>
 export function withoutRest(text: string): [told: string, rest: number] {
   const note = paymentNotesIn(text).findLast(({ says }) => says !== 'to-come');
   const [told, behind] = [text.slice(0, note?.end), note ? text.slice(note.end) : ''];
-  const isRest = NAMES_REST.test(behind) || isPutOff(behind);
-  const rest = isRest && (findAmounts(behind)[0]?.value ?? figuresIn(behind)[0]);
+  const rest = NAMES_REST.test(behind) && (findAmounts(behind)[0]?.value ?? figuresIn(behind)[0]);
   return rest && sumsIn(told)[0] ? [told, rest] : [text, 0];
 }
 

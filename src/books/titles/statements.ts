@@ -110,8 +110,14 @@ function promiseAt(text: string, start: number, clauses: readonly number[]): Pro
       ? verb.isNegated || !['done', 'link'].includes(verb.mood)
       : ['remember', 'handle'].includes(verb.verb) ||
         (verb.mood === 'coming' && later.startsWith('넣', verb.start));
-  // 견적은 | 내일 보내주기로 했어: that is no money.
-  if (/[가-힣][은는]\s$/.test(told)) return undefined;
+  // 견적은 | 내일 보내주기로 했어, 스카이 | 35만원은 내일: what is named before it is what it is for.
+  const begun = text.slice(
+    clauses.findLast((clause) => clause <= start),
+    start,
+  );
+  const isNamedBefore =
+    begun && !hasInvoice(told) && !findAmounts(begun)[0] && !ownVerbs(begun)[0] && !IS_SAID.test(begun);
+  if (isNamedBefore || /[가-힣][은는]\s$/.test(told)) return undefined;
   // Each clause before the day tells something of its own.
   const isWithin = clauses.some((clause) => clause > start && clause <= start + day.start);
   if (isWithin || !verbs.every(isOfPromise)) return undefined;
@@ -134,7 +140,10 @@ function promiseAt(text: string, start: number, clauses: readonly number[]): Pro
       .replace(BESIDE, ' '),
   );
   // 하늘카페 간판 60만원, 하늘카페 말일에 준대
-  if (left && !(isClause && (IS_GIVER.test(left) || told.includes(left.replace(PARTICLE, '')))))
+  if (
+    left &&
+    !(isClause && ((IS_GIVER.test(left) && !namesGoods(left)) || told.includes(left.replace(PARTICLE, ''))))
+  )
     return undefined;
   return {
     told,
@@ -154,7 +163,8 @@ function promiseAt(text: string, start: number, clauses: readonly number[]): Pro
 const tellsOfMore = (told: string) =>
   hasInvoice(told) ||
   ownVerbs(told).some(({ mood, isNegated }) => mood !== 'modifier' && !isNegated) ||
-  IS_SAID.test(told) ||
+  // But not 전화 왔는데
+  (IS_SAID.test(told) && (findAmounts(told)[0] !== undefined || namesGoods(withoutNames(told)))) ||
   (findAmounts(told)[0] !== undefined && hasProduct(withoutNames(told)));
 
 function promiseIn(text: string): Promised | undefined {
@@ -363,7 +373,11 @@ function visitsIn(text: string): string[] {
   };
   const party = partyOf(visits[0]!, false);
   return visits.every(isVisit)
-    ? visits.map((said, at) => (at && !partyOf(said, false) ? `${party} ${said}` : said))
+    ? visits.map((said, at) => {
+        const isOnDay = !at || !days[0] || appointmentIn(said).days[0];
+        const on = isOnDay ? '' : `${text.slice(days[0]!.start, days[0]!.end).trim()} `;
+        return `${on}${at && !partyOf(said, false) ? `${party} ` : ''}${said}`;
+      })
     : [];
 }
 
