@@ -632,9 +632,9 @@ test('the first job of a new client opens his card, as in the form', async () =>
   expect(computePartySignedBalance('루나헤어', true)).toBe(15_400_000);
 });
 
-test('a sum that was asked for stays the wages it was said to be', async () => {
+test('a wage for two days is what was paid for both', async () => {
   state.clients = [...state.clients, aClient({ client_name: '박씨' })];
-  for (const said of ['박씨 이틀 일당 40만원 보냄', '40만원', '반영해']) await handleUserCommand(said);
+  for (const said of ['박씨 이틀 일당 40만원 보냄', '반영해']) await handleUserCommand(said);
   expect(state.events.filter(({ client_name }) => client_name === '박씨')).toMatchObject([
     { expense_amount: 400_000, paid_amount: 400_000 },
   ]);

@@ -411,7 +411,7 @@ test('a question about a sum or a party is answered by it alone', async () => {
   expect(computePartySignedBalance('대한아크릴', false)).toBe(120_000);
   expect(computePartySignedBalance(PARTY, false)).toBe(0);
   // A shop that isn't known yet, and is called like its goods.
-  await handleUserCommand(`${PARTY} 간판 자재비 15만원 썼어`);
+  await handleUserCommand(`${PARTY} 간판 자재비 15만원 외상으로 샀어`);
   await handleUserCommand('성진아크릴');
   expect(textOf(last())).toContain('[성진아크릴]');
   await handleUserCommand('반영해');

@@ -6,7 +6,8 @@ import { isWordFor, wordsFor } from './vocabulary';
 export const isProductWord = isWordFor('sold');
 export const isTrait = isWordFor('trait');
 const SPEC_STARTER_REGEX = /^(?:\d+(?:\.\d+)?T|\d+\s*[*x×]\s*\d+|\d+(?:mm|cm|m|평|자|호|층|동))$/i;
-const PRODUCT_ENDING = new RegExp(`${wordsFor('soldAtEnd')}$`);
+/** But 폐간판 is rubbish. */
+const PRODUCT_ENDING = new RegExp(`^(?!폐).*${wordsFor('soldAtEnd')}$`);
 
 /** 간판청소, 누수공사, 천장공사, 간판실측 */
 const WORK_ON_THING = new RegExp(`^(.+)${wordsFor('act', 'appointment')}$`);
@@ -59,8 +60,10 @@ const isGoods = isWordFor('goods');
 /** 자재, and 전기자재 by the trade that stands before it, where 한길자재 is a shop */
 export const isGoodsWord = (word: string) =>
   isGoods(word) || isOfTrade(/^(.+)(?:자재|공구)$/.exec(word)?.[1] ?? '?');
-const CALLED_BY_SUPPLY = new RegExp(`^([가-힣A-Z]{2,})(?!폐기물)(?:레미콘|LED|엘이디|${wordsFor('hired')})$`);
-/** 한일레미콘, 한양크레인 and 세광LED, but neither 대형크레인 nor 외부LED */
+const CALLED_BY_SUPPLY = new RegExp(
+  `^([가-힣A-Z]{2,})(?!폐기물)(?:레미콘|LED|엘이디|${wordsFor('hired', 'rent')})$`,
+);
+/** 한일레미콘, 한양크레인, 한들렌탈 and 세광LED, but neither 대형크레인 nor 외부LED */
 function isCalledBySupply(word: string): boolean {
   const name = CALLED_BY_SUPPLY.exec(word)?.[1];
   return name !== undefined && !isOfTrade(name);

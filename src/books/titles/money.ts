@@ -62,7 +62,7 @@ import {
   receivedOf,
   saysCalledOff,
 } from './smart-title';
-import { asksForPrice, paidFor, seemsSpent } from './spending';
+import { asksForPrice, isSpentByWords, paidFor, seemsSpent } from './spending';
 import { clientOfTitle, knownClientIn, namesSeveralClients, withoutNames } from './title-client';
 import { withoutUnitPrice, withoutWithheldTax, withSumsOfDeal } from './told-sums';
 
@@ -311,7 +311,10 @@ function optionOf(kind: MoneyKind, sum: number, { text, known, customer, part }:
   if (kind === 'spent') {
     // "대진유리 옥상 방수 380만원 아직 못 보냄": if it is no sale to them, they are owed it.
     const payee =
-      paidFor(text, known) || (isHandedOver(text) && !known && mayBePaid(customer) ? customer : '');
+      paidFor(text, known) ||
+      (isHandedOver(text) && !known && (mayBePaid(customer) || (namesAdvance(text) && seemsSpent(text, '')))
+        ? customer
+        : '');
     // "대성금속 하청 600만 계약금 200 이체": they are owed the rest.
     return { kind, sum: inAll, party: payee, ...(part > 0 && part < inAll && { received: part }) };
   }
@@ -507,13 +510,14 @@ export function certainPayment(
 export function certainMoney(text: string, options: readonly MoneyOption[]): MoneyOption | undefined {
   const [likeliest] = options;
   if (options.some(({ isRest }) => isRest)) return certainPayment(text, options);
+  const order = options.find(({ kind }) => kind === 'billed');
+  const isOrdered = order && !isSpentByWords(text, order.party) && !mayBePaid(order.party);
+  if (isOrdered && isPlannedWork(text)) return order;
   if (likeliest?.kind === 'spent') {
     const isCost = payoutIn(text) !== undefined || isOwnBill(text);
     return isCost && findAmounts(text).every(({ isBare }) => !isBare) ? likeliest : undefined;
   }
-  const order = options.find(({ kind }) => kind === 'billed');
-  const isOrdered = likeliest && isOfSale(likeliest) && order && !mayBePaid(order.party);
-  return isOrdered && isPlannedWork(text) ? order : certainPayment(text, options);
+  return certainPayment(text, options);
 }
 
 const isOfJobInBooks = (parse: PricedTitle) => isOfOpenJob(parse) || paysPlannedJob(parse);

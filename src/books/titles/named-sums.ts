@@ -178,6 +178,18 @@ function totalOf(text: string, sums: readonly number[], amounts: readonly Amount
   return sumOf(prices[0] ? prices : sums, (sum) => sum);
 }
 
+const LEAST_A_DAY = 100_000;
+const IS_COUNTED_BEHIND = /^\s*[*x×]?\s*(?:\d|[한두세네]\s?명|이틀|사흘|나흘|닷새)/;
+/**
+ * "일용직 2명 일당 36만원": what they get together, unless it is said of each, as in "일당 25만원 2명", or would be less than anybody works for.
+ */
+export const isForAll = (text: string, { value, per, end }: Amount, count: number) =>
+  per === '일' &&
+  count > 1 &&
+  value / count >= LEAST_A_DAY &&
+  !/씩|(?<![가-힣])각/.test(text) &&
+  !IS_COUNTED_BEHIND.test(text.slice(end));
+
 /** What the text's money may come to: each sum that it names, and what they make together. */
 export function sumsIn(text: string): number[] {
   const amounts = findAmounts(text.replace(/[~∼〜]/g, '/')).filter(
@@ -187,6 +199,7 @@ export function sumsIn(text: string): number[] {
   if (byLength[0]) return byLength;
   const figures = amounts[0] ? amounts.map(({ value }) => value) : figuresIn(text);
   const sums = countedSums(text, figures, amounts);
+  if (amounts[0] && !amounts[1] && isForAll(text, amounts[0], sums[0]! / figures[0]!)) return figures;
   const behind = text.slice(amounts[0]?.end);
   // "잔금 50만원 받고 5만원 깎아줌"
   const hasComeWhole = /^\s?(?:받[고았음]|입금|들어[왔옴])/.test(behind);

@@ -106,12 +106,12 @@ const isTakenByJob = isWordFor(
   ...(['labour', 'wage', 'worker', 'outsourced'] as const),
 );
 export const isCost = (word: string) => isTakenByJob(word) || isMaterial(word) || isGoodsWord(word);
-/** "현수막 원단" is what banners are made of. */
-const IS_RAW = /^(?:원단|잉크|토너|용지)$/;
+/** "현수막 원단" is what banners are made of, and "간판 화물비" what it costs to bring one. */
+const IS_FOR_GOODS = new RegExp(`^(?:원단|천|잉크|토너|용지|${wordsFor('hired')}(?<=비))$`);
 /** What is made or done for a customer. */
 export const isSold = (word: string) => isProductOrSpecWord(word) && !/^\d/.test(word) && !isCost(word);
 export const namesSale = (words: string) =>
-  wordsIn(words).some((word, at, all) => isSold(word) && !IS_RAW.test(all[at + 1] ?? ''));
+  wordsIn(words).some((word, at, all) => isSold(word) && !IS_FOR_GOODS.test(all[at + 1] ?? ''));
 /** "아크릴 5장", "크레인 2일" */
 export const namesOnlyCosts = (words: string) => !namesSale(words) && wordsIn(words).some(isCost);
 

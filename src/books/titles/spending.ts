@@ -2,17 +2,22 @@
 import type { CalendarEvent } from '../../core/types';
 import { addDays, today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
+import { findDays } from '../../korean/days';
 import { type Amount, findAmounts, hasSum } from '../../korean/money/amounts';
 import { PRICE_PART } from '../../korean/money/breakdowns';
 import { methodIn } from '../../korean/money/payment-methods';
 import { residentOf } from '../../korean/names/residents';
 import { isBill, isMeal } from '../../korean/own-costs';
+import { findQuantities } from '../../korean/quantities';
 import { collapseSpaces, wordsLeft } from '../../korean/text';
 import {
   HIRED_PERSON,
+  isAct,
   isByTradesman,
+  isFirmKind,
   isGoodsWord,
   isMaterial,
+  isNobody,
   isOfTrade,
   isPlace,
   isProductOrSpecWord,
@@ -23,11 +28,12 @@ import {
   isTrade,
   isWorker,
   isWorkWord,
+  mayNameMaker,
   PERSON,
   paysTradesman,
   tradesmanIn,
 } from '../../korean/trade-words';
-import { findVerbs } from '../../korean/verbs';
+import { findVerbs, type VerbSpan } from '../../korean/verbs';
 import { isWordFor, wordsFor } from '../../korean/vocabulary';
 import { isWages } from '../documents/carry-over';
 import { isOnlySupplier, isSupplier } from '../party/directory';
@@ -37,7 +43,7 @@ import { toWon } from '../rules/amounts';
 import { isOwed } from '../rules/claims/instalments';
 import { isPurchaseStatementEvent } from '../rules/classify';
 import { claimOn, getPartyLedger } from '../rules/ledger/ledgers';
-import { isShop, SIGN, soundsLikeCustomer } from './new-client';
+import { isShop, PARTICLE, SIGN, soundsLikeCustomer } from './new-client';
 import { hasInvoice } from './payment-note';
 import {
   IS_GIVEN,
@@ -201,10 +207,40 @@ function mayBeSeller({ words, work, client, isClientKnown, text }: TitleOfSum): 
   return !(namesGoods(work) || (client !== '' && countsGoods(words)));
 }
 
+/** "한양시트에서 시트지 18만": who is no client has sold it there. */
+function isFromSeller(text: string): boolean {
+  const [, shop = ''] = /(?:^|\s)([가-힣A-Z]{3,})에서\s/.exec(text) ?? [];
+  const isSeller = shop !== '' && !isNobody(shop) && !(soundsLikeCustomer(shop) && !isDealer(shop));
+  return isSeller && !clientsIn(text)[0] && !findVerbs(text).some(isSaleVerb);
+}
+
+const isSaleVerb = ({ verb }: VerbSpan) => verb === 'receive' || verb === 'sell';
+/** A sale has a client, or what such firms make and do: neither "얼음물 8400" nor "오일뱅크 8만" has. */
+function tellsOfSale(text: string, client: string): boolean {
+  const counts = [...findQuantities(text), ...findDays(text, { today: today() })];
+  const words = wordsIn(wordsLeft(text, counts));
+  // But 김밥 alone is a meal.
+  const isCustomer = (word: string) =>
+    soundsLikeCustomer(word.replace(PARTICLE, '')) && !isDealer(word) && !isFirmKind(word);
+  return (
+    (client !== '' && resolveParty(client).exists) ||
+    !/[가-힣A-Za-z]/.test(wordsLeft(text, [...counts, ...findAmounts(text)])) ||
+    partiesIn(text).length > 0 ||
+    namesSale(words.join(' ')) ||
+    words.some(
+      (word) => isStock(word) || (isWorkWord(word) && !mayNameMaker(word)) || isAct(word) || isCustomer(word),
+    ) ||
+    findVerbs(text).some(isSaleVerb) ||
+    tellsOfWork(text) ||
+    /청구|미수|견적/.test(text)
+  );
+}
+
 /** In doubt it may be: then the user says so with a tap. */
 export function isSpentByFirm(title: TitleOfSum): boolean {
   const { client, work, text, isClientChosen } = title;
-  if (isOfFirm(title)) return true;
+  if (isOfFirm(title) || isFromSeller(text) || (!client && work !== '' && !tellsOfSale(text, '')))
+    return true;
   // "소라식당 물 새는거 잡아드림 8만"; but "최반장 실리콘 쏴줌 20만" was done for the firm.
   if (tellsOfWork(text) && !HIRED_PERSON.test(client) && !mayBePaid(client)) return false;
   return mayBeTheirs(client, withoutClient(work, client), text) || (!isClientChosen && mayBeSeller(title));
@@ -262,6 +298,7 @@ const isOwnOffer: Says = (text, client) =>
 /** "철거 인부 3명 17만원씩", "철거 박반장 품값 40만원 송금": whoever was paid by the day, worked for the firm. */
 const tellsOfCost: Says = (text, client) =>
   findVerbs(text).some(({ verb }) => verb === 'buy') ||
+  isFromSeller(text) ||
   SAYS_SPENT.test(text) ||
   saysGone(text, client) ||
   BY_DAY.test(text) ||
@@ -320,9 +357,11 @@ const EVIDENCE: readonly (readonly [isSpent: boolean, says: Says])[] = [
   [true, namesSeller],
   [true, namesWhatIsBought],
 ];
+/** What the words alone say; nothing where they leave it open. */
+export const isSpentByWords = (text: string, client: string): boolean | undefined =>
+  EVIDENCE.find(([, says]) => says(text, client))?.[0];
 /** Whether the firm seems to have spent it: then that is offered first. */
-export const seemsSpent: Says = (text, client) =>
-  EVIDENCE.find(([, says]) => says(text, client))?.[0] ?? false;
+export const seemsSpent: Says = (text, client) => isSpentByWords(text, client) ?? !tellsOfSale(text, client);
 
 /** "래미안 1203호 폐기물 처리비 45만원" says where the work is: who lives behind a door is a customer, and sells nothing. */
 const isHome = (name: string) => /\d(?:동|호)실?$/.test(name) || residentOf(name) !== undefined;

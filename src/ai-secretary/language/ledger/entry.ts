@@ -2,6 +2,7 @@
 import { isPaidForWork, isUntaxedCost, isWages } from '../../../books/documents/carry-over';
 import { dayOfBill } from '../../../books/titles/appointment';
 import { type MoneyKind, type MoneyOption, moneyOptions, readMoney } from '../../../books/titles/money';
+import { isForAll } from '../../../books/titles/named-sums';
 import { saysOwedByUs } from '../../../books/titles/payout';
 import type { DaySpan } from '../../../korean/days';
 import { ownDays } from '../../../korean/looking';
@@ -42,7 +43,8 @@ export function sumIn(text: string, { amounts, quantities }: Facts): Sum | undef
   const fitting = quantities.filter(({ measure }) => measure === (sum.per ?? '개'));
   // A day's wage is multiplied by the men and the days: 인부 2명 일당 18만원씩 3일.
   const counted = sum.per === '일' || (sum.per && !fitting[0]) ? quantities : fitting;
-  const count = counted.reduce((all, { value }) => all * value, 1);
+  const all = counted.reduce((times, { value }) => times * value, 1);
+  const count = isForAll(text, sum, all) ? 1 : all;
   const qty = Number.isInteger(count) && count <= 9999 && !counted[1] ? count : 1;
   return {
     amount: sum.per ? Math.round(sum.value * count) : sum.value,

@@ -168,6 +168,7 @@ export function moneyTold(reading: Reading, vendorName: string, goods: string): 
   // An old debt may be in the books already, or not: 지난달 미수금 30만원.
   if (has('debt') && facts.days.some(({ from, to }) => from !== to)) return told('open', 'carried', 'billed');
   if (has('debt') || (has('book') && !isNew)) return told('move', 'billed', 'carried');
-  if (has('credit', 'book')) return told('open', 'billed', 'spent');
+  if (has('credit', 'book'))
+    return isNew && seemsSpent(text, '') ? told('open', 'spent', 'billed') : told('open', 'billed', 'spent');
   return has('paid') && isSold ? told(isNew ? 'open' : 'move', 'paid') : undefined;
 }

@@ -10,7 +10,7 @@ import { withDiscount } from '../../../books/titles/discount';
 import { type MoneyOption, readMoney as readTitle } from '../../../books/titles/money';
 import { remindsOfMoney } from '../../../books/titles/money-to-come';
 import { withoutSum } from '../../../books/titles/named-sums';
-import { isByClient, isCostOwed, mayBePaid, payoutIn } from '../../../books/titles/payout';
+import { isByClient, isCostOwed, mayBePaid, payoutIn, saysOwedByUs } from '../../../books/titles/payout';
 import { namesGoods } from '../../../books/titles/priced-parts';
 import {
   clientOfTitle,
@@ -21,7 +21,7 @@ import {
 import { workOr } from '../../../books/titles/title-items';
 import { formatWon, withVat } from '../../../core/values/money';
 import { ownDays } from '../../../korean/looking';
-import { isBill, isRegularCost } from '../../../korean/own-costs';
+import { isBill } from '../../../korean/own-costs';
 import { collapseSpaces, wordsLeft } from '../../../korean/text';
 import { isOfMoney, isPredicate, type Verb } from '../../../korean/verbs';
 import { wordsFor } from '../../../korean/vocabulary';
@@ -43,7 +43,7 @@ import {
   withSite,
 } from './entry';
 import { goodsOf, isTradeWord } from './goods';
-import { DEFAULT_ITEMS, isOurCost } from './kinds';
+import { DEFAULT_ITEMS } from './kinds';
 import { readPartlyPaidJob, readSaleToWalkIn } from './paid-job';
 import { namesDoor, POINTS_BACK, withNewParty, withNewPayee } from './payees';
 import {
@@ -225,14 +225,10 @@ function cardFor(reading: Reading, named: string): ParsedIntent | undefined {
     const itemName = entry.itemName === DEFAULT_ITEMS[entry.entryType] ? '' : entry.itemName;
     return openCard(reading, read.options, { ...entry, itemName });
   }
-  // 목수 2명 일당 25만원씩: no one name would be right, nor for 급여. 하늘카페 일당 20만원 says on whose job it was spent.
-  const isForMany =
-    isRegularCost(text) || facts.quantities.some(({ measure, value }) => measure === '명' && value > 1);
-  const needsName = isWages(text) && !vendorName && !isForMany;
-  // A tax or a fine is owed to an office, whose name nobody writes.
-  const isOwedToNamed = entry.paymentStatus !== 'paid' && !dueDayIn(text);
-  const isOfNobody = (isForMany || isOurCost(reading)) && !isOwedToNamed && !needsName;
-  if (isForJob && !isOfNobody) return missing('party', '', ASKS_WHERE_SPENT);
+  // Who is owed something has a name, but for an office that asks for a tax or a fine.
+  const isPaid =
+    entry.paymentStatus === 'paid' || (!vendorName && !saysOwedByUs(text) && !/매입|입고/.test(text));
+  if (isForJob && !isPaid && !dueDayIn(text)) return missing('party', '', ASKS_WHERE_SPENT);
   const site = isForJob && vendorName ? `${vendorName} ` : '';
   const lost = read.unread.filter(
     (word) =>
@@ -248,6 +244,7 @@ function cardFor(reading: Reading, named: string): ParsedIntent | undefined {
     {
       ledgerEntry: {
         ...entry,
+        ...(isForJob && isPaid && { paymentStatus: 'paid' }),
         vendorName: payee,
         itemName: `${site}${entry.itemName}`,
         autoExecute: read.isPlain,

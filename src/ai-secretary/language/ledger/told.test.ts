@@ -1,6 +1,9 @@
 import { beforeAll, expect, test } from 'vitest';
 import { cardsOf, openBooks, parties, type Read, read, today } from '../../../../test/assistant-rules';
 import { entriesOf } from '../../../../test/entry-cards';
+import { aClient } from '../../../../test/fixtures';
+import { announceRows } from '../../../core/data/derived';
+import { state } from '../../../core/state';
 import { bankMovesIn } from '../../../korean/bank-message';
 import type { ParsedIntent } from '../../intent';
 import { readTitledJob } from '../events/new-event';
@@ -105,6 +108,8 @@ test.each([
 
 test('a name that ends in 이 or 가 says by itself nothing of who paid', () => {
   const known = ['하늘스카이', '철물명가(주)', '하늘카페', '삼원아크릴'];
+  state.clients = known.map((client_name) => aClient({ client_name }));
+  announceRows('cal_clients', 'remote');
   const isVendor = (party: string) => party !== '하늘카페' && party !== '삼원아크릴';
   const typesOf = (text: string) =>
     cardsOf(text, {
@@ -121,6 +126,7 @@ test('a name that ends in 이 or 가 says by itself nothing of who paid', () => 
   expect(typesOf('삼원아크릴 현수막 25만원 이체했어')).toContain('sales');
   expect(typesOf('실사 원단 2롤 26만원 삼원아크릴 외상')).toContain('purchase');
   expect(typesOf('현수막 2장 6만원 삼원아크릴 외상')).toContain('sales');
+  openBooks();
 });
 
 test.each([
@@ -166,8 +172,9 @@ test('what the firm has spent was paid, and needs no shop', () => {
     ...{ entryType: 'purchase', vendorName: '미지정 매입처', itemName: '점심값' },
     ...{ amount: 30_000, paymentStatus: 'paid', autoExecute: false },
   });
-  // Who was paid for his work is asked.
-  expect(cost('알바 일당 12만원 줬어')?.params).toMatchObject({ missing: 'party' });
+  expect(cost('알바 일당 12만원 줬어')?.params.ledgerEntry).toMatchObject({
+    ...{ entryType: 'purchase', vendorName: '미지정 매입처', amount: 120_000, paymentStatus: 'paid' },
+  });
   expect(cost('박군 일당 15만원 줬어')?.params.ledgerEntry).toMatchObject({
     ...{ entryType: 'purchase', vendorName: '박군', amount: 150_000, paymentStatus: 'paid' },
   });

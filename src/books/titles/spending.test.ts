@@ -1,0 +1,31 @@
+import { beforeEach, expect, test } from 'vitest';
+import { openFirm } from '../../../test/no-page';
+import { moneyOptions, readMoney } from './money';
+
+beforeEach(() => openFirm([]));
+
+const THINGS = [
+  '김밥',
+  '볼펜 테이프',
+  '폐기물봉투',
+  '간판 화물비',
+  '폐간판 처리비',
+  '현수막 원단',
+  '오일뱅크',
+  '청소기',
+];
+const SUMS = ['8400', '28,000원', '7만'];
+const ENDS = ['', '카드', '현금', '결제했어'];
+
+test('what names neither a client nor anything that such a firm sells was bought', () => {
+  const said = THINGS.flatMap((thing) =>
+    SUMS.flatMap((sum) => ENDS.map((end) => `${thing} ${sum} ${end}`.trim())),
+  );
+  const first = (text: string) => readMoney(text).options?.[0];
+  expect(said.filter((text) => first(text)?.kind !== 'spent' || first(text)!.sum > 70_000)).toEqual([]);
+});
+
+test.each(['태양샷시 계약금 100만 보냄', '누리인쇄 선금 100만 송금함', '우진금속 선금 100만 이체함'])(
+  '"%s" went to them',
+  (text) => expect(moneyOptions(text)[0]).toMatchObject({ kind: 'prepaid_out', sum: 1_000_000 }),
+);
