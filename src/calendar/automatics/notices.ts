@@ -55,7 +55,8 @@ export function vatOfFormerClient(form: EventForm) {
 function callsOffBill(title: string, client: string): boolean {
   if (!saysCalledOff(title) || !(hasSum(title) || namesGoods(withoutNames(title)))) return false;
   const sum = findAmounts(title)[0]?.value ?? 0;
-  return claimOn(client).open.some(({ row }) => row.totalAmount >= sum);
+  const { open, later } = claimOn(client);
+  return [...open, ...later].some(({ row }) => row.totalAmount >= sum);
 }
 
 /** Why a client owes less than was billed, or the firm. No field of a job says so. */

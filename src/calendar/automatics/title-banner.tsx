@@ -17,7 +17,7 @@ import { findAmounts } from '../../korean/money/amounts';
 import { WhoseChoice } from '../../smartinput/lists/whose-choice';
 import { Choices, Icon, Notice, SmallButton, useObservable } from '../../ui';
 import { eventDraft } from '../event-modal/draft';
-import { type EventForm, SCHEDULE, scheduleOf } from '../event-modal/form';
+import { SCHEDULE, scheduleOf } from '../event-modal/form';
 import { applyClientAutoFill, openedForm } from '../event-modal/open';
 import { describePayment } from '../phone/quick-collection';
 import { chooseVatMode } from '../quote-panel/quote-draft';
@@ -232,8 +232,13 @@ export function ProofHint() {
 const MOST_BILLS = 3;
 type LessOwedKind = NonNullable<ReturnType<typeof lessOwed>>;
 
+interface ToldLess {
+  title: string;
+  party: string;
+  startDate: string;
+}
 /** The bills that may become smaller, or the voucher for what was sent back, given back or lost. */
-function waysToOweLess(less: LessOwedKind, party: string, { title, startDate }: EventForm) {
+function waysToOweLess(less: LessOwedKind, { title, party, startDate }: ToldLess) {
   const sum = findAmounts(title)[0]?.value ?? 0;
   const voucher = (kind: 'received' | 'repaid') => ({
     ...voucherOf({ kind, party, sum }, startDate),
@@ -249,37 +254,64 @@ function waysToOweLess(less: LessOwedKind, party: string, { title, startDate }: 
   const own = vouchers[less];
   // What is given back may be the money for an order that was called off.
   if (own && less !== 'returned') return [{ id: '', ...own }];
-  const open = claimOn(party, less !== 'allowed').open.map(({ row }) => row);
+  const claim = claimOn(party, less !== 'allowed');
+  const open = [...claim.open, ...claim.later].map(({ row }) => row);
   const ofThisWork = open.filter(({ items }) => items.some((item) => item.name && title.includes(item.name)));
   const changed = ofThisWork[0] ? ofThisWork : open;
-  const bills = less === 'changed' ? changed : billsToLower(title, party, sum);
+  const bills = ['changed', 'called-off'].includes(less) ? changed : billsToLower(title, party, sum);
   return [
     ...(own ? [{ id: '', ...own }] : []),
     ...bills.slice(-MOST_BILLS).map((row) => ({ id: row.id, name: nameOfBill(row, party), fields: {} })),
   ];
 }
 
-/** "해동상회 5만원 깎아줌": no sum of this job, so the user is led to the bill that becomes smaller. */
-export function LessOwed() {
-  const form = useObservable(eventDraft);
-  const { id, title, client, amount, isMoneyElsewhere } = form;
-  const party = client || knownClientIn(title);
-  const less = !amount && !isMoneyElsewhere && hasFinancePermission() && lessOwed(title, party);
-  if (!less || (id && ['called-off', 'changed'].includes(less))) return null;
-  return (
-    <Choices id="evt-title-less-owed" question={howToBook(less, party).join('이면 ')}>
-      {waysToOweLess(less, party, form).map(({ id, name, fields }) => (
+/** "해동상회 5만원 깎아줌": no sum of a job, so the user is led to the bill that becomes smaller, or to the voucher. */
+export function WaysToOweLess({
+  id,
+  told,
+  less,
+  whenSaved,
+  onDone,
+}: {
+  id: string;
+  told: ToldLess;
+  less: LessOwedKind;
+  whenSaved: () => void;
+  onDone?: () => void;
+}) {
+  const ways = waysToOweLess(less, told);
+  return ways[0] || onDone ? (
+    <Choices id={id} question={howToBook(less, told.party).join('이면 ')}>
+      {ways.map(({ id, name, fields }) => (
         <SmallButton
           key={id}
-          onClick={() => callCommand('openErpVoucherModal', id, { ...fields, whenSaved: leaveToVoucher })}
+          onClick={() => callCommand('openErpVoucherModal', id, { ...fields, whenSaved })}
         >
           {name}
         </SmallButton>
       ))}
-      <SmallButton variant="ghost" onClick={() => takeMoney(undefined)}>
-        이미 반영함
-      </SmallButton>
+      {onDone && (
+        <SmallButton variant="ghost" onClick={onDone}>
+          이미 반영함
+        </SmallButton>
+      )}
     </Choices>
+  ) : null;
+}
+
+export function LessOwed() {
+  const { id, title, client, amount, isMoneyElsewhere, startDate } = useObservable(eventDraft);
+  const party = client || knownClientIn(title);
+  const less = !amount && !isMoneyElsewhere && hasFinancePermission() && lessOwed(title, party);
+  if (!less || (id && ['called-off', 'changed'].includes(less))) return null;
+  return (
+    <WaysToOweLess
+      id="evt-title-less-owed"
+      told={{ title, party, startDate }}
+      less={less}
+      whenSaved={leaveToVoucher}
+      onDone={() => takeMoney(undefined)}
+    />
   );
 }
 

@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { anEvent, TODAY } from '../../../test/fixtures';
+import { aDocument, booksOf } from '../../../test/ledger';
 import { reload } from '../../../test/loading';
 import { openPage, rowsOn, says, toastsOn } from '../../../test/page';
 import { dragFinger, p } from '../../../test/shop-front';
@@ -123,6 +124,24 @@ test('a job typed into the quick line for a quote in the calendar is billed once
   await page.tap(`${ROW}:has(strong:text-is("간판 견적")) .ring`);
   await says(page, "'간판 견적' 일정을 완료 처리했습니다.");
   expect(await page.evaluate('getClientDirectoryMap().get("하늘카페").totalUnpaid')).toBe(1_650_000);
+});
+
+test('what the quick line tells of a return, or of a job that costs less now, leads to where that is booked', async () => {
+  const job = { title: '간판', client_name: '하늘카페', start_date: '2026-04-10', amount: 750_000 };
+  const page = await openPage({
+    phone: true,
+    now: '2026-03-31T09:00:00+09:00',
+    events: [...booksOf(aDocument('purchase', 360_000, { party: '대한목재' })), anEvent(job)],
+  });
+  await page.tap('#mobile-fab-add');
+  await page.fill('#m-quick-evt-input', '하늘카페 간판 70만으로 조정');
+  await page.waitForSelector('#m-quick-less-owed >> text=간판 750,000원');
+  await page.fill('#m-quick-evt-input', '대한목재 합판 2장 반품 12만');
+  await page.tap('#m-quick-less-owed >> text=반품 120,000원');
+  await page.tap('#erp-voucher-modal button:has-text("저장)")');
+  await page.tap('button:has-text("줄 돈에서 빼기")');
+  await expect.poll(() => page.inputValue('#m-quick-evt-input')).toBe('');
+  expect((await rowsOn(page, 'events')).map(({ expense_amount }) => expense_amount)).toContain(-120_000);
 });
 
 test('the quick line saves on the day stepped to, or hands its text to the full form', async () => {

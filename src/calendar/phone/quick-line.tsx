@@ -7,6 +7,7 @@ import { mattersIn } from '../../books/titles/several-matters';
 import { offeredClients } from '../../books/titles/title-client';
 import { kindsInLine, workItemsChanged } from '../../books/work-items';
 import { holds } from '../../core/user/desk';
+import { hasFinancePermission } from '../../core/user/rights';
 import { spokenDay } from '../../core/values/dates';
 import { WhoseChoice } from '../../smartinput/lists/whose-choice';
 import {
@@ -20,7 +21,9 @@ import {
   useObservable,
 } from '../../ui';
 import { MoneyChoice, saidOption } from '../automatics/money-choice';
+import { lessOwed } from '../automatics/notices';
 import { dependsOnName } from '../automatics/open-money';
+import { WaysToOweLess } from '../automatics/title-banner';
 import {
   answersInLine,
   categoryOf,
@@ -30,6 +33,7 @@ import {
   openNameIn,
   type QuickCategory,
   questionOnName,
+  quickEvent,
   saveMobileQuickEvent,
 } from './quick-add';
 
@@ -150,6 +154,20 @@ function NameAndDay({ text, next, open }: { text: string; next: string; open: Wh
   );
 }
 
+/** "한길시트 시트지 2롤 반품 12만": the voucher books it, and nothing is left to be noted. */
+function LessOwedInLine({ text, next }: { text: string; next: string }) {
+  const { client_name: party, title, start_date: startDate } = quickEvent(text);
+  const less = hasFinancePermission() && lessOwed(title, party ?? '');
+  return less ? (
+    <WaysToOweLess
+      id="m-quick-less-owed"
+      told={{ title, party: party ?? '', startDate }}
+      less={less}
+      whenSaved={() => quickLine.set({ text: next })}
+    />
+  ) : null;
+}
+
 /** The line for a new job on the selected day. */
 export function QuickLine() {
   const { text: line, category, money: pressed } = useObservable(quickLine);
@@ -177,6 +195,7 @@ export function QuickLine() {
           onChoose={(option) => quickLine.patch({ money: option ?? null })}
         />
       )}
+      {!options[0] && text.trim() && <LessOwedInLine text={text} next={next} />}
       <div class="m-row">
         <TextInput
           id={INPUT}
