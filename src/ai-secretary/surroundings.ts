@@ -7,11 +7,11 @@ import {
   getPartyLedgers,
   isOnOtherSideOnly,
 } from '../books/rules/ledger/ledgers';
+import { mayBeFor } from '../books/titles/unsaid-sum';
 import { activeUsers } from '../core/user/roles';
 import { today } from '../core/values/dates';
 import { conversation } from './conversation';
 import type { Surroundings } from './language/reading';
-import { mayBeFor } from './language/work-done';
 import { isCalledBy } from './money/figures';
 import { getKnownVendorList } from './money/parties';
 import { canAccessFinanceForAi } from './money/rights';

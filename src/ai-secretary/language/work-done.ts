@@ -1,7 +1,5 @@
 /** Work that was done, by the noun that stands for it on paper: 간판 고쳐줬어 is 간판 수리. */
 
-import { hasProduct } from '../../books/titles/priced-parts';
-
 const DONE = '\\s?(?:줬|주었|주고|드렸|드리고|줌|드림))[가-힣]*(?![가-힣])';
 const NOUNS: readonly (readonly [RegExp, string])[] = [
   [new RegExp(`\\s(?:고쳤|고쳐${DONE}`, 'g'), ' 수리'],
@@ -25,16 +23,3 @@ const NOUNS: readonly (readonly [RegExp, string])[] = [
 ];
 export const asWork = (title: string) =>
   NOUNS.reduce((named, [told, noun]) => named.replace(told, noun), title);
-
-/** 간판 and 공사 may stand for any job, and a 채널 for a 간판. */
-const ANY_JOB = /간판|사인|공사|시공|작업|제작/;
-
-/** Whether an open job may be the one that money was received for. One that doesn't say what it was for may be. */
-export function mayBeFor(title: string, product: string): boolean {
-  if (!hasProduct(title) || / 외 \d+건/.test(title)) return true;
-  return (
-    ANY_JOB.test(product) ||
-    // The end of a word names the thing: the 현수막 of 행사 현수막 and 현수막값.
-    product.split(' ').some((word) => title.includes(word.replace(/[값비대]$/, '').slice(-2)))
-  );
-}

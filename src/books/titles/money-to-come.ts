@@ -1,6 +1,6 @@
 /** Money that is still to move is a reminder on its day: nothing was bought or sold for it, and nothing is paid yet. */
 import { today } from '../../core/values/dates';
-import { findDays, isHolidayName } from '../../korean/days';
+import { type DaySpan, findDays, isHolidayName } from '../../korean/days';
 import { isDeadline } from '../../korean/looking';
 import { findAmounts } from '../../korean/money/amounts';
 import { findParties } from '../../korean/names/parties';
@@ -20,10 +20,33 @@ import { isOwed } from '../rules/claims/instalments';
 import { claimOn } from '../rules/ledger/ledgers';
 import { hasInvoice } from './payment-note';
 
+/**
+ * Nobody has paid a bill before it was written. So the 10일 of "10일 한결시트 결제 27만" lies ahead on the 3rd, where just that is open since
+ * the 29th.
+ */
+export function daysOfMoney(days: readonly DaySpan[], text: string, said: string): DaySpan[] {
+  const isOpen = days.some(({ otherDay = '' }) => otherDay > said);
+  const sums = isOpen && findVerbs(text).some(isOfMoney) ? findAmounts(text) : [];
+  const parties = sums[0] ? findParties(text, partyNames()) : [];
+  const paid = parties.flatMap(({ name }) =>
+    [true, false].flatMap((isSales) => {
+      const { open, total } = claimOn(name, isSales);
+      return sums.flatMap(
+        ({ value }) => open.find(({ amount }) => amount === value) ?? (value === total ? open.slice(-1) : []),
+      );
+    }),
+  );
+  return days.map((day) => {
+    const { from, otherDay = '' } = day;
+    const isAhead = otherDay > said && paid[0] && paid.every(({ row }) => row.date > from);
+    return isAhead ? { ...day, from: otherDay, to: otherDay, otherDay: from } : day;
+  });
+}
+
 /** 송금하기, 줘야 돼, 받기로 함, 준대; with a day to come also 낼모레 송금, 3/2 수금 and 25일 카드값. */
-function isStillToMove(text: string, said: string): boolean {
+export function isStillToMove(text: string, said: string): boolean {
   // "자동차세 납기 1/31" is owed until then, and a 설 선물세트 is called so.
-  const isLater = findDays(text, { today: said }).some(
+  const isLater = daysOfMoney(findDays(text, { today: said }), text, said).some(
     (day) =>
       day.from > said &&
       !isHolidayName(text.slice(day.start, day.end)) &&
@@ -51,6 +74,7 @@ function isWork(word: string): boolean {
   return isOfKind || IS_LENGTH.test(word) || isCredit(word);
 }
 export const namesWork = (words: string) => words.split(/\s+/).some((word) => word && isWork(word));
+const NAMES_PRICE = /[가-힣][값비](?:[은는을를도])?(?![가-힣])/;
 /**
  * With goods, work or a wage beside it, the sum is owed from now on: "메뉴판 4만원 금요일에 준대", "김씨 일당 17만 토욜에 줘야돼". What was owed
  * before has only its day now.
@@ -62,5 +86,7 @@ export function remindsOfMoney(text: string, said = today()): boolean {
   const isOpen = ({ name }: { name: string }) =>
     [true, false].some((isSales) => sums.some(({ value }) => isOwed(claimOn(name, isSales), value)));
   if (isRegularCost(text) || parties.some(isOpen)) return true;
-  return !hasInvoice(text) && !namesWork(wordsLeft(text, [...findVerbs(text), ...parties]));
+  const words = wordsLeft(text, [...findVerbs(text), ...parties]);
+  // "간판값 10일에 준대" names no sum that could be owed from now on.
+  return !hasInvoice(text) && (!namesWork(words) || (!sums[0] && NAMES_PRICE.test(words)));
 }

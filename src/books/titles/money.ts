@@ -12,7 +12,7 @@ import { isBill } from '../../korean/own-costs';
 import { readText } from '../../korean/read';
 import { collapseSpaces, wordsLeft } from '../../korean/text';
 import { isNobody, isWorkWord } from '../../korean/trade-words';
-import { findVerbs } from '../../korean/verbs';
+import { findVerbs, isOfMoney } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';
 import { isWages, usualVatMode } from '../documents/carry-over';
 import { getQuoteVatBreakdown } from '../documents/totals';
@@ -38,7 +38,7 @@ import {
 import { withoutIntroduction } from './new-client';
 import { isOfOpenJob, paysPlannedJob } from './open-job';
 import { askedPart, hasNote, paymentNotesIn, portionsIn, shareOf } from './payment-note';
-import { isHandedOver, isOwnBill, mayBePaid, payoutIn, saysPaidByUs } from './payout';
+import { isByClient, isHandedOver, isOwnBill, mayBePaid, payoutIn, saysPaidByUs } from './payout';
 import { isPlannedWork } from './planned';
 import {
   CHANGES_PRICE,
@@ -65,6 +65,7 @@ import {
 import { asksForPrice, isSpentByWords, paidFor, seemsSpent } from './spending';
 import { clientOfTitle, knownClientIn, namesSeveralClients, withoutNames } from './title-client';
 import { withoutUnitPrice, withoutWithheldTax, withSumsOfDeal } from './told-sums';
+import { unsaidSum } from './unsaid-sum';
 
 export type MoneyKind =
   /** New work, which the client owes. */
@@ -270,12 +271,29 @@ const booksNothing = (text: string, known: string): boolean =>
   tellsOfPrices(text, known) ||
   remindsOfMoney(text);
 
-/** Where no sum is named, only the user knows how much of a debt was paid: "하늘카페 잔금 완납", "한길조명 외상값 다 갚음". */
+/** 모듈값 보냄, 이번달 거 결제했어, but not 시안 보냄 */
+const NAMES_MONEY = new RegExp(
+  `${wordsFor('pay')}|갚|(?:[가-힣][값비금]|돈|[거꺼것])(?:[을를은는도])?(?![가-힣])`,
+);
+/** Where no sum is named, it is what the words name of a debt, or only the user knows: "하늘카페 잔금 완납", "한길조명 모듈값 보냄". */
 function optionsWithoutSum(text: string, party: string): MoneyOption[] {
-  const owedByUs = isSupplier(party) && saysDebtPaid(text) ? claimOn(party, false).total : 0;
-  if (owedByUs > 0) return [{ kind: 'repaid', sum: owedByUs, party }];
-  const hasCome = party && hasToPay(party) && hasNote(text, 'come', 'part', 'may-come');
-  return (hasCome ? sumsWithoutFigure(text, party) : []).map((sum) => ({ kind: 'received', sum, party }));
+  const last = findVerbs(text).findLast(({ mood }) => mood !== 'modifier');
+  const isMoved =
+    last !== undefined &&
+    last.mood === 'done' &&
+    !last.isNegated &&
+    isOfMoney(last) &&
+    NAMES_MONEY.test(text);
+  const owedByUs =
+    isMoved && isSupplier(party)
+      ? (unsaidSum(text, party, false) ?? (saysDebtPaid(text) ? claimOn(party, false).total : 0))
+      : 0;
+  if (owedByUs) return [{ kind: 'repaid', sum: owedByUs, party }];
+  const isPaidByThem = isMoved && (last.verb === 'receive' || isByClient(text));
+  if (!party || !hasToPay(party) || !(isPaidByThem || hasNote(text, 'come', 'part', 'may-come'))) return [];
+  const named = unsaidSum(text, party, true);
+  const sums = named ? [named] : sumsWithoutFigure(text, party);
+  return sums.map((sum) => ({ kind: 'received', sum, party }));
 }
 
 /** What the money may come to, and how much of it was paid: "45만원 중 20만원 입금", "9만원 반은 현금 반은 외상". */

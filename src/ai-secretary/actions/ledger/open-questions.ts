@@ -43,6 +43,7 @@ export function settleParty({ params }: IntentOf<'settle_party'>): string {
   }
   const entryType = owed ? 'collection' : 'payment';
   const { balance } = KINDS[entryType];
+  const isWhole = !amount || amount === (owed || owing);
   const entry =
     (isAll || amount) &&
     !(owed && owing) &&
@@ -51,13 +52,13 @@ export function settleParty({ params }: IntentOf<'settle_party'>): string {
       vendorName,
       amount: amount ?? (owed || owing),
       paymentMethod,
-      ...(!amount && { paysAll: true }),
+      ...(isWhole && { paysAll: true }),
       ...(date && { date }),
     });
   if (entry && !entry.problem)
     return askFirst(
       entry,
-      `📒 ${balance} ${amount ? '일부로' : '전액으로'} 적었습니다. 맞는지 확인해 주세요!`,
+      `📒 ${balance} ${isWhole ? '전액으로' : '일부로'} 적었습니다. 맞는지 확인해 주세요!`,
     );
   say('guide', [
     '💵 얼마인가요? ',

@@ -6,6 +6,7 @@ import { certainMoney, moneyOptions } from '../../../books/titles/money';
 import { hasProduct, isNoSale } from '../../../books/titles/priced-parts';
 import { type PricedTitle, parseScheduleSmartTitle } from '../../../books/titles/smart-title';
 import { clientOfTitle } from '../../../books/titles/title-client';
+import { unsaidSum } from '../../../books/titles/unsaid-sum';
 import { spokenDay } from '../../../core/values/dates';
 import { withToParticle } from '../../../core/values/hangul';
 import { formatWon, withVat } from '../../../core/values/money';
@@ -17,7 +18,7 @@ import { isBill } from '../../../korean/own-costs';
 import type { Span } from '../../../korean/span';
 import { collapseSpaces, withoutSpans, wordsLeft } from '../../../korean/text';
 import { PART } from '../../../korean/times';
-import { isOfMoney, type VerbSpan } from '../../../korean/verbs';
+import { findVerbs, isOfMoney, type VerbSpan } from '../../../korean/verbs';
 import { intent, type ParsedIntent } from '../../intent';
 import { type Facts, hasSense, isUnread, isVerb, isWord, OF_BOOKS, type Sense } from '../facts';
 import { paymentOf, tellsOfMoney } from '../ledger/kinds';
@@ -152,7 +153,11 @@ export function reminderOf(reading: Reading): ParsedIntent {
   const facts = factsOfJob(reading);
   const { date, doubt } = dayOf(daysOfJob(reading.text, facts.days, reading.today), reading.today);
   const orders = facts.verbs.filter(({ verb, mood }) => verb === 'add' && mood === 'order');
-  const title = collapseSpaces(wordsLeft(reading.text, [...facts.days, ...orders]));
+  const said = collapseSpaces(wordsLeft(reading.text, [...facts.days, ...orders]));
+  // 간판값 10일에 준대: what is open of it is to be remembered, too.
+  const sum = facts.amounts[0] ? undefined : unsaidSum(reading.text, reading.party.name);
+  const { start = said.length } = findVerbs(said).findLast(isOfMoney) ?? {};
+  const title = sum ? `${said.slice(0, start)}${formatWon(sum)} ${said.slice(start)}` : said;
   const reply = '📅 아직 오가지 않은 돈이라 장부에는 적지 않고, 잊지 않으시도록 달력에만 적어 둡니다.';
   return intent(
     'create_event',

@@ -1,14 +1,16 @@
 /** Money that has settled what is open: 하늘카페 입금됨. */
+import { claimOn } from '../../../books/rules/ledger/ledgers';
 import { moneyOptions } from '../../../books/titles/money';
 import { portionsIn } from '../../../books/titles/payment-note';
+import { unsaidSum } from '../../../books/titles/unsaid-sum';
 import type { Span } from '../../../korean/span';
 import { isOfMoney } from '../../../korean/verbs';
 import { wordsFor } from '../../../korean/vocabulary';
 import { intent, type ParsedIntent } from '../../intent';
-import { isWord, type Sense } from '../facts';
+import { isWord, type Sense, type Word } from '../facts';
 import { isAsking, type Reading } from '../reading';
 import { methodOf } from './entry';
-import { isTradeWord } from './goods';
+import { isSomebody, isTradeWord } from './goods';
 import { ARRIVES, roleOf } from './kinds';
 import { MOVES_MONEY } from './refusals';
 
@@ -39,10 +41,15 @@ export function readSettledParty(reading: Reading): ParsedIntent | undefined {
   // 이번 달 대금 다 보냈어, 12월분 결제함: more may be open than that.
   const isOfMonth = (span: Span) =>
     (span === when && !isDay) || (isWord(span) && /^\d{1,2}월[분치]$/.test(span.text));
-  const isPrice = (span?: Span) => span !== undefined && isWord(span) && /값(?:을|으로)?$/.test(span.text);
-  // What the money was for changes nothing: 현수막 값 받았어, 간판값 받음.
+  const isPrice = (span?: Span) =>
+    span !== undefined && isWord(span) && /[값비](?:[을를은는이가]|으로)?$/.test(span.text);
+  const openBills = [true, false].flatMap((isSales) => claimOn(vendorName, isSales).open);
+  const isOfBill = ({ text }: Word) => openBills.some(({ row }) => row.title.includes(text));
+  // What the money was for may tell which bill: 현수막 값 받았어, 자동문 수리비 주셨어.
   const isPaidFor = (span: Span) =>
-    isWord(span) && (isPrice(span) || isPrice(spans[spans.indexOf(span) + 1])) && isTradeWord(span.text);
+    isWord(span) &&
+    (isPrice(span) || isPrice(spans[spans.indexOf(span) + 1])) &&
+    (isTradeWord(span.text) || isOfBill(span));
   const namesMoney = (span: Span) =>
     isPaidFor(span) || (isWord(span) && (REST.test(span.text) || OF_MONEY.includes(span.sense)));
   const isUnderstood = (span: Span) =>
@@ -51,8 +58,12 @@ export function readSettledParty(reading: Reading): ParsedIntent | undefined {
     namesMoney(span) ||
     isOfMonth(span) ||
     (span === when && when.to <= today) ||
-    // A word that points to the last job: 그거 오늘 다 받았어.
-    (isWord(span) && (['filler', 'all'].includes(span.sense ?? '') || (isLast && span.sense === 'just')));
+    // 사장님이 | 방금 주셨어
+    isSomebody(span) ||
+    (isWord(span) &&
+      (['filler', 'all'].includes(span.sense ?? '') ||
+        // A word that points to the last job: 방금 거 다 받았어.
+        (span.sense === 'just' && (isLast || !/[거꺼것]$/.test(span.text)))));
   // 시안 보냈어 is about no money; 대한아크릴에 바로 보냈어 is, where something is owed.
   const isMoney =
     MOVES_MONEY.test(text.slice(last.start, last.end)) ||
@@ -65,9 +76,10 @@ export function readSettledParty(reading: Reading): ParsedIntent | undefined {
   // 하늘카페한테 돈 받음
   const role = ARRIVES.test(text.slice(last.start, last.end)) ? 'payer' : roleOf(reading);
   const [part] = portionsIn(text)[0] ? moneyOptions(text, vendorName) : [];
+  const amount = part?.kind === 'received' ? part.sum : unsaidSum(text, vendorName, role && role === 'payer');
   return intent('settle_party', {
     vendorName,
-    ...(part?.kind === 'received' && { amount: part.sum }),
+    ...(amount && { amount }),
     isAll: !isMonthOnly && (senses.has('all') || IS_ALL.test(text)),
     ...(when && isDay && { date: when.from }),
     ...(paymentMethod && { paymentMethod }),

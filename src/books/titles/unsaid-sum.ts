@@ -1,0 +1,61 @@
+/** What money comes to whose sum nobody has said: the books know it, where the words name one bill, or those of a month. */
+import { today } from '../../core/values/dates';
+import { findDays } from '../../korean/days';
+import { isSupply } from '../../korean/trade-words';
+import { wordsFor } from '../../korean/vocabulary';
+import { type Share, sumOfShares } from '../rules/claims/claims';
+import { askedOn } from '../rules/claims/instalments';
+import { claimOn } from '../rules/ledger/ledgers';
+import { portionsIn } from './payment-note';
+import { hasProduct } from './priced-parts';
+import { withoutNames } from './title-client';
+
+/** 간판 and 공사 may stand for any job, and a 채널 for a 간판. */
+const ANY_JOB = /간판|사인|공사|시공|작업|제작/;
+
+/** Whether an open job may be the one that money was received for. One that doesn't say what it was for may be. */
+export function mayBeFor(title: string, product: string): boolean {
+  if (!hasProduct(title) || / 외 \d+건/.test(title)) return true;
+  return (
+    ANY_JOB.test(product) ||
+    // The end of a word names the thing: the 현수막 of 행사 현수막 and 현수막값.
+    product.split(' ').some((word) => title.includes(word.replace(/[값비대]$/, '').slice(-2)))
+  );
+}
+
+/** 자재비, 물건값 and 대금 are paid for anything. */
+const OF_ANYTHING = /^(?:(?:자재|재료|물건|물품|거래|외상)[값비대]|대금)/;
+/** 모듈값, 수리비를, 현수막: what the money was for. */
+const thingsIn = (text: string) =>
+  withoutNames(text)
+    .split(/\s+/)
+    .map((word) => word.replace(/(?<=[값비])(?:[을를은는이가도]|으로)$/, ''))
+    .filter(
+      (word) => !OF_ANYTHING.test(word) && (/..[값비]$/.test(word) || hasProduct(word) || isSupply(word)),
+    );
+
+const IS_PART = new RegExp(`${wordsFor('deposit', 'stage', 'advanceIn', 'advanceOut')}|일부|조금|먼저|우선`);
+
+/**
+ * `isSales`: whether a client pays, where that is told. Nothing where several bills may be meant, or a part of one.
+ */
+export function unsaidSum(text: string, party: string, isSales?: boolean): number | undefined {
+  const sides = isSales === undefined ? [true, false] : [isSales];
+  const [claim, other] = sides.map((side) => claimOn(party, side)).filter(({ total }) => total > 0);
+  if (!claim || other || IS_PART.test(text) || portionsIn(text)[0] || askedOn(claim) !== claim.total)
+    return undefined;
+  const month = findDays(text, { today: today(), looking: 'back' }).find(({ from, to }) => from !== to);
+  const ofMonth = claim.open.filter(
+    ({ row: { date } }) => !month || (date >= month.from && date <= month.to),
+  );
+  const things = thingsIn(text);
+  const titleOf = ({ row }: Share) => withoutNames(row.title);
+  const called = ofMonth.filter((bill) =>
+    things.some((thing) => titleOf(bill).includes(thing.replace(/[값비]$/, ''))),
+  );
+  const named = called[0]
+    ? called
+    : ofMonth.filter((bill) => !things[0] || mayBeFor(titleOf(bill), things.join(' ')));
+  const isClear = named.length === 1 || (month && named[0]);
+  return isClear ? Math.min(claim.total, sumOfShares(named)) : undefined;
+}
