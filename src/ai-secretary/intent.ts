@@ -165,11 +165,15 @@ interface Params {
   copy_schedule: { startDate: string; endDate: string };
   create_memo: { title: string };
   /**
-   * `isOrdered`: the user's own words ordered it, so that it needs no question. `isLater`: 수요일로 미뤄줘, which is no
-   * Wednesday before the job's own day. `otherwise`: the job that the words name, where the calendar has none of them.
+   * `isOrdered`: the user's own words ordered it, so that it needs no question. `week`: 수요일로 옮겨줘 means the
+   * Wednesday nearest to the job's own day, 미뤄줘 one after it and 당겨줘 one before. `otherwise`: the job that the words name, where the calendar has none of them.
    */
   update_event: WantedEvent &
-    EventOrder & { isOrdered?: boolean; isLater?: boolean; otherwise?: IntentOf<'create_event'> };
+    EventOrder & {
+      isOrdered?: boolean;
+      week?: 'after' | 'before' | 'nearest';
+      otherwise?: IntentOf<'create_event'>;
+    };
   /** `otherwise`: 간판 지워줘 may order work on the sign as well. */
   delete_event: WantedEvent & { otherwise?: IntentOf<'create_event'> };
   create_event: {

@@ -13,7 +13,7 @@ import {
   showUserMessage,
 } from './conversation';
 import type { ParsedIntent } from './intent';
-import { askOfLastParty, completeQuestion, orderOfLastJob } from './language/follow-up';
+import { askOfLastParty, completeQuestion } from './language/follow-up';
 import { isSmallTalk } from './language/last-resort';
 import { isNoAnswer } from './language/reading';
 import { parseLocalKoreanCommand } from './language/rules';
@@ -175,9 +175,7 @@ export const handleUserCommand = command(
         : await tickOffPaidJob(completeQuestion(said, asked, surroundings), surroundings);
     const found = attached
       ? undefined
-      : (orderOfLastJob(text, changedEvent || shownEvent, surroundings) ??
-        parseLocalKoreanCommand(text, surroundings) ??
-        askOfLastParty(text, surroundings));
+      : (parseLocalKoreanCommand(text, surroundings) ?? askOfLastParty(text, surroundings));
     if (!found) {
       await askModel(text, surroundings, attached, talk);
       return;

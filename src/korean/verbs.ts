@@ -351,10 +351,12 @@ export function saidInFull(clause: string, mood: Mood = 'done'): string {
   return `${`${said.normalize('NFD')}\u11bb`.normalize('NFC')}어`;
 }
 
+/** The ㅕ of 생겨서 and the ㅝ of 미뤄서 */
+const [VOWEL_YEO, VOWEL_WO] = ['\u1167', '\u116f'];
 /** 쉬는날인데, 급하대서, 바쁘니까: a clause ends there, and the next one may be about somebody else. But 약국 가서 tells where. */
 const ENDS_CLAUSE = new RegExp(
   apart(
-    `(?:(?<!구)${FINAL_N}데|(?:해|돼|라|아|어|여|려|져|쳐|춰|줘|대|래|워|와|나|내)서|${LETTER}이라|니까|길래|느라|다가)$`,
+    `(?:(?<!구)${FINAL_N}데|(?:해|돼|라|아|어|${VOWEL_YEO}|${VOWEL_WO}|대|래|와|나|내)서|${LETTER}이라|니까|길래|느라|다가)$`,
   ),
 );
 export const endsClause = (word: string) => ENDS_CLAUSE.test(apart(word));

@@ -1,7 +1,7 @@
 /** A question that leaves out what was said before: 지난달은?, 미소치과는?, 전화번호는? */
 import { wordsLeft } from '../../korean/text';
 import { wordsFor } from '../../korean/vocabulary';
-import { intent, type ParsedIntent } from '../intent';
+import type { ParsedIntent } from '../intent';
 import { wantsAnswer } from './questions/rule';
 import { namesOf } from './questions/things';
 import { type Reading, readSentence, type Surroundings } from './reading';
@@ -59,26 +59,6 @@ export function completeQuestion(said: string, asked: string, around: Surroundin
   const isAnothers = /미수|받을/.test(said) && around.isVendor?.(lastVendor) === true;
   const subject = (!isAnothers && lastVendor) || (day && before!.text.slice(day.start, day.end));
   return subject ? `${subject} ${said}` : said;
-}
-
-/** What points to the last job, and is no part of the change: 그거 | 3시로, 내일 말고 | 금요일로 옮겨줘. */
-const THAT_JOB = /^(?:(?:그\s?(?:거|건|것|일정)[은는을를]?|다시)\s+)?(?:\S+\s?말고\s+)?/;
-
-/** 2시로 바꿔, 하루 미뤄줘: an order that names no job means the one just spoken of. */
-export function orderOfLastJob(
-  said: string,
-  eventId: string,
-  around: Surroundings,
-): ParsedIntent | undefined {
-  if (!eventId) return undefined;
-  const order = said
-    .replace(THAT_JOB, '')
-    .replace(/^(?:시간|시각|날짜)[은는]\s+(.*[시분반일])(?:이?야)?[.!~]*$/, '$1로');
-  const found = parseLocalKoreanCommand(`일정 ${order}`, around);
-  if (found?.action !== 'update_event') return undefined;
-  const { keyword, vendorName, date, isAll, isLastCreated, partOfDay } = found.params;
-  const isNamed = keyword || vendorName || date || isAll || isLastCreated || partOfDay;
-  return isNamed ? undefined : intent('update_event', { ...found.params, eventId });
 }
 
 /** Nothing in them may be about somebody else: 김씨 언제 오지, 문구점에 전화하기 */

@@ -6,9 +6,6 @@ import { isLedgerDocument } from '../../books/rules/classify';
 import { lastDeletedAt, openTrashModal } from '../../calendar/trash/trash-modal';
 import { findRow } from '../../core/data/rows';
 import { instant, today } from '../../core/values/dates';
-import { hasSum } from '../../korean/money/amounts';
-import { findParties } from '../../korean/names/parties';
-import { isProductOrSpecWord } from '../../korean/trade-words';
 import { renderDeleteConfirm } from '../actions/events/delete-event';
 import { proposeAgain } from '../actions/events/new-event';
 import { withCorrection } from '../actions/ledger/entry-card';
@@ -24,18 +21,16 @@ import {
 } from '../conversation';
 import { executeParsedIntent } from '../dispatch';
 import { intent } from '../intent';
-import {
-  type Correction,
-  mayCorrect,
-  readCorrection,
-  withCount,
-  wordsThatName,
-} from '../language/corrections';
+import { type Correction, mayCorrect, readCorrection, withCount } from '../language/corrections';
+import { changeOfLast } from '../language/last-thing';
+import { parseLocalKoreanCommand } from '../language/rules';
 import { isAsBooked } from '../money/booking';
 import { getKnownVendorList } from '../money/parties';
 import { button, buttons, paragraph } from '../parts';
 import { drawer } from '../screen/panel';
+import { surroundingsNow } from '../surroundings';
 import type { AiLedgerSpec, ButtonActions, MessageButton, ProposedEvent } from '../types';
+import { carryOut } from './carry-out';
 
 const TAKE_BACK =
   /^(?:아[\s,.]+)?(?:아니[야다]?\s*)?(?:방금|아까|금방|그|이)?\s*(?:(?:지운|삭제한|완료한|바꾼|옮긴|수정한|한|넣은|등록한)\s*)?(?:거|꺼|것|건)?\s*(?:다시\s*)?(?:되돌려|돌려놔|원래대로|살려|복구|취소)\s*(?:(?:해|놔|돌려)?\s*(?:줘|놔|주세요)?)[.!~]*$/;
@@ -54,26 +49,10 @@ const TELLS_OF_IT = /(?:[야다네어]|예요|니다)[.!~]*$/;
 /** 아니다 안 샀어, 잘못 넣었어 */
 const WAS_WRONG =
   /^(?:(?:아니?|아니[다야]|아냐|앗|참|그거|그건)[\s,.]+)*(?:안\s?샀\S*|잘못\s?(?:넣|적|등록|했|입력|보[냈냄]|받|말)\S*)[.!~]*$/;
-/** 그거 지워, 톨비는 | 빼줘, 방금 넣은거 | 지워줘 잘못 넣었어 */
-const REMOVES =
-  /^(.*?)\s*(?:지워|삭제|빼|없애|무시|취소)\S*(?:\s?(?:줘|주세요))?(?:[\s,.]+잘못\s?\S+)?[.!~]*$/;
-/** 방금 넣은 거, 그거, 하나: whatever was entered last. */
-const POINTS =
-  /^(?:아|앗|어|참|잠깐만?|아니[다야]?|다시|하나|[그이저]|방금|아까|금방|한|넣은|등록한|적은|말한|(?:[그이저]|방금|아까|금방|넣은|적은)?(?:거|꺼|것|건|일정)[를은는만]?)$/;
-/** What the words want to be removed of the last entry: none but its own, and what of it; nothing where they want something else. */
-function removedBy(text: string): string[] | undefined {
-  const [, before] = REMOVES.exec(text) ?? [];
-  if (before === undefined || hasSum(before)) return undefined;
-  const words = before.split(/[\s,.]+/);
-  // 송금 실패래 | 그거 빼줘, 같은 거 두 번 적었다 | 하나 지워줘. But 미소네일 현수막 취소됐대 지워줘
-  return [
-    ...findParties(before, getKnownVendorList()).flatMap(({ isCertain, name }) => (isCertain ? name : [])),
-    ...words.filter(isProductOrSpecWord),
-    ...wordsThatName(words).filter((word) => word && !POINTS.test(word)),
-  ];
-}
 /** Of a card that still waits: the card is meant, and nothing that stands in the books. */
-export const callsOffCard = (text: string) => TAKE_BACK.test(text) || removedBy(text)?.length === 0;
+export const callsOffCard = (text: string) =>
+  TAKE_BACK.test(text) ||
+  changeOfLast(text, { party: '', title: '', date: '' }, surroundingsNow())?.kind === 'off';
 const TELLS_WHICH = /\S\s?[거꺼](?:야|예요)[.!~]*$/;
 
 /** A button below what the assistant said last. */
@@ -177,20 +156,37 @@ export async function takeBack(
       return true;
     }
     // 그거 취소해줘, of a job that was only shown: nothing was done that could be taken back.
-    const isMeant = id || (shownId && REMOVES.test(text));
+    const isMeant = id || (shownId && text.includes('취소'));
     if (isMeant) renderDeleteConfirm({ id: id || shownId });
     return Boolean(isMeant);
   }
   const meant = findRow('cal_events', id || shownId);
   const { title = '', client_name = '' } = meant ?? {};
-  const removed = meant && removedBy(text)?.map((word) => word.replace(/(?<=..)[은는을를도만]$/, ''));
-  if (removed?.every((word) => client_name?.includes(word))) {
-    renderDeleteConfirm({ id: meant!.id });
+  const thing = meant && { party: client_name ?? '', title, date: meant.start_date };
+  const around = surroundingsNow();
+  const change = thing && changeOfLast(text, thing, around);
+  if (change?.kind === 'off') {
+    // 톨비는 빼줘, of an entry for 주유비 톨비
+    const isPart = isLedgerDocument(meant!) && change.named.some((word) => !client_name?.includes(word));
+    if (isPart) openToChange(button('✏️ 전표 수정', 'openVoucher', { id: meant!.id }));
+    else renderDeleteConfirm({ id: meant!.id });
     return true;
   }
-  // 톨비는 빼줘, of an entry for 주유비 톨비
-  if (removed?.every((word) => `${client_name} ${title}`.includes(word)) && isLedgerDocument(meant!)) {
-    openToChange(button('✏️ 전표 수정', 'openVoucher', { id: meant!.id }));
+  if (change?.kind === 'order' && !isLedgerDocument(meant!)) {
+    await executeParsedIntent(intent('update_event', { ...change.order, eventId: meant!.id }));
+    return true;
+  }
+  const bill = change?.kind === 'paid' && (change.verb === 'pay' ? meant!.expense_amount : meant!.amount);
+  const open = (bill || 0) - (meant?.paid_amount ?? 0);
+  const payment =
+    client_name && open > 0
+      ? parseLocalKoreanCommand(
+          `${client_name} ${open}원 ${change.verb === 'pay' ? '보냈어' : '받았어'}`,
+          around,
+        )
+      : undefined;
+  if (payment) {
+    await carryOut(text, payment);
     return true;
   }
   const entered = lastButton(['cancelEntry'])?.button;
@@ -246,9 +242,8 @@ export async function takeBack(
     openToChange(booked);
     return true;
   }
-  if (!eventId) return false;
-  if (!newDate && !newTime) return false;
-  const change = { ...(newDate && { newDate }), ...(newTime && { newTime }) };
-  await executeParsedIntent(intent('update_event', { eventId, mode: 'reschedule', ...change }));
+  if (!eventId || !(newDate || newTime)) return false;
+  const moved = { ...(newDate && { newDate }), ...(newTime && { newTime }) };
+  await executeParsedIntent(intent('update_event', { eventId, mode: 'reschedule', ...moved }));
   return true;
 }

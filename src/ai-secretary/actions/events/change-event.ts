@@ -137,6 +137,13 @@ function goalOf({ newDate, newTime, moveDays = 0, moveMinutes = 0 }: EventOrder)
   return withToParticle([day, newTime].filter(Boolean).join(' '));
 }
 
+/** `day` is the next such weekday from today. */
+function inWeekOf(own: string, day: string, week: IntentOf<'update_event'>['params']['week']): string {
+  const weeks = daysBetween(day, own) / 7;
+  const away = { after: Math.floor(weeks) + 1, before: Math.ceil(weeks) - 1, nearest: Math.round(weeks) };
+  return week && day >= today() ? addDays(day, 7 * Math.max(0, away[week])) : day;
+}
+
 const NOTHING_TO_CHANGE =
   '🔍 수정할 일정을 찾지 못했습니다. 날짜와 일정 제목을 조금 더 정확히 말씀해 주세요! (예: 내일 현장 시공 모레로 옮겨줘)';
 
@@ -173,9 +180,7 @@ export async function changeEvent({ params }: IntentOf<'update_event'>): Promise
     say('think', NOTHING_TO_CHANGE);
     return '수정할 일정 없음';
   }
-  const weeks = Math.floor(daysBetween(params.newDate ?? '', first.start_date) / 7) + 1;
-  const newDate =
-    params.newDate && params.isLater && weeks > 0 ? addDays(params.newDate, 7 * weeks) : params.newDate;
+  const newDate = params.newDate && inWeekOf(first.start_date, params.newDate, params.week);
   const changeThem = (label: string, order: EventOrder) =>
     button(label, 'changeEvents', { ids: found.map(({ id }) => id), order }, 'confirm');
   if (params.isAll && completes) {

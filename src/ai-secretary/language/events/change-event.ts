@@ -28,7 +28,7 @@ import {
 } from './which-event';
 
 /** Somebody has called the job off: 하늘카페 실측 안 한대. */
-const CALLED_OFF = /\s(?:안|못)\s?(?:한대|하겠대|하신대|하기로\s?[했함]\S*)[.!~]*$/;
+export const CALLED_OFF = /\s(?:안|못)\s?(?:한대|하겠대|하신대|하기로\s?[했함]\S*)[.!~]*$/;
 const DELETES = new RegExp(`^(?:지[우워]|삭제|${wordsFor('callOff')})`);
 const PAYMENT_ENTRY =
   /(입금|수금|송금|지급|출금)\s?(?:한|된|등록한)?\s?(?:[거꺼것건]|내역|전표)?[을를]?\s?(?:좀\s)?(?:취소|지워|삭제)/;
@@ -152,7 +152,7 @@ function minutesIn(said: string): { start: number; minutes: number } | undefined
 const SO_BE_IT =
   /^(?:\s*(?:(?:해|하[자재]|한대|할게|\S+기로|간다고|옮겨|미[뤄루]|늦춰|앞?당겨|연기|변경|바꿔|수정)\S*(?:\s(?:줘|주세요|했\S*))?|이야|이에요|예요|입니다|임))?[\s.!~]*$/;
 /** 토요일이야, 토요일이래 */
-const IS_DAY = /(?:이야|이래요?|이에요|예요|입니다|임)$/;
+export const IS_DAY = /(?:이야|이래요?|이에요|예요|입니다|임)$/;
 /** A weekday without its week: 수요일로, where 다음 주 수요일로 is one certain day. */
 const WEEKDAY = /^[월화수목금토일](?:요일|욜)/;
 const WEEK = /^(?:이번|다음|담|다다음)\s?주\s?/;
@@ -246,7 +246,13 @@ function newDayOf(text: string, { days, times }: Facts, order: VerbSpan): DaySpa
   return text.slice(day.end, until).trim() ? undefined : day;
 }
 
-const POSTPONES = /^(?:미[루뤄뤘룸]|밀[렸리림]|늦[추춰췄춤]|연기)/;
+const POSTPONES = /(?<![가-힣])(?:미[루뤄뤘룸]|밀[렸리림]|늦[추춰췄춤]|연기)/;
+const BRINGS_FORWARD = /(?<![가-힣])앞?[당땡]/;
+/** 수요일로 미뤄줘: which Wednesday that is, the job's own day tells. */
+export const weekOf = (said: string): Pick<IntentOf<'update_event'>['params'], 'week'> =>
+  WEEKDAY.test(said)
+    ? { week: POSTPONES.test(said) ? 'after' : BRINGS_FORWARD.test(said) ? 'before' : 'nearest' }
+    : {};
 
 /** 하늘카페 간판 30만원 금요일로: what stands last is the change, and the sum tells which job. */
 function isWhichJob(reading: Reading, facts: Facts, order: VerbSpan, { end }: Span): boolean {
@@ -373,8 +379,6 @@ function changeOf(reading: Reading, facts: Facts, order: VerbSpan): ParsedIntent
     mode: 'reschedule',
     newDate: newDay?.from ?? '',
     newTime,
-    ...(newDay &&
-      WEEKDAY.test(text.slice(newDay.start)) &&
-      POSTPONES.test(text.slice(order.start)) && { isLater: true }),
+    ...(newDay && weekOf(text.slice(newDay.start))),
   });
 }
