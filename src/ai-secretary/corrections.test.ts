@@ -95,3 +95,81 @@ test('a sale that wasn’t paid stays a sale', async () => {
   await correct('아 아직 돈 안 받았네 착각했어');
   expect(state.events).toMatchObject([{ amount: 400_000, payment_status: 'unpaid' }]);
 });
+
+const JOBS = [
+  { said: '내일 10시 푸른솔치과 간판 설치', kind: '치과' },
+  { said: '내일 10시 해오름헬스 타일 시공', kind: '헬스장' },
+  { said: '내일 10시 다솜공방 실측', kind: '공방' },
+] as const;
+const REASONS = [
+  '',
+  '비 온대 ',
+  '자재가 덜 와서 ',
+  '내일은 쉬는 날이라 ',
+  '내일 못 간다고 했어 ',
+  '급한 일이 생겨서 ',
+];
+const enterJob = async (said: string) => {
+  clearConversation();
+  booksOf();
+  for (const words of [said, '응']) await handleUserCommand(words);
+  expect(state.events).toMatchObject([{ start_date: '2026-05-21', start_time: '10:00' }]);
+};
+
+test.each([
+  ['모레로 미뤄줘', { start_date: '2026-05-22', start_time: '10:00' }],
+  ['월요일로 넘겨야겠어', { start_date: '2026-05-25' }],
+  ['KIND 월요일에 하기로 했어', { start_date: '2026-05-25' }],
+  ['모레 같은 시간에 가', { start_date: '2026-05-22', start_time: '10:00' }],
+  ['3시로 바꿔줘', { start_date: '2026-05-21', start_time: '15:00' }],
+  ['하루 미뤄야 될 것 같아', { start_date: '2026-05-22' }],
+  ['그거 월요일에 한 거야', { start_date: '2026-05-18' }],
+])('the job that was just entered, whatever the reason: "%s"', async (words, changed) => {
+  for (const { said, kind } of JOBS)
+    for (const reason of REASONS) {
+      await enterJob(said);
+      await handleUserCommand(reason + words.replace('KIND', kind));
+      expect([reason, ...state.events]).toMatchObject([reason, changed]);
+    }
+});
+
+test.each(['그거 취소해줘 딴데서 한대', '내일 KIND 취소됐어', '비 온대서 취소래', 'KIND 안 하기로 했대'])(
+  'it is called off: "%s"',
+  async (words) => {
+    for (const { said, kind } of JOBS) {
+      await enterJob(said);
+      for (const turn of [words.replace('KIND', kind), '응']) await handleUserCommand(turn);
+      expect(state.events).toMatchObject([{ is_deleted: true }]);
+    }
+  },
+);
+
+test.each([
+  '서윤카페 월요일로 미뤄졌대',
+  '비 온대 서윤카페는 월요일로',
+  '월요일에 은행 가야 돼',
+  '월요일에 배너 달기로 했어',
+  '모레 3시 미팅',
+  '배너 취소됐대 지워줘',
+  '월요일에 뭐 있어?',
+])('another matter leaves it as it is: "%s"', async (words) => {
+  for (const { said } of JOBS) {
+    await enterJob(said);
+    const before = { ...state.events[0] };
+    await handleUserCommand(words);
+    expect(state.events[0]).toEqual(before);
+  }
+});
+
+test('a weekday is the one nearest to the job’s own day', async () => {
+  for (const [words, day] of [
+    ['목요일로 바꿔줘', '28'],
+    ['월요일로 미뤄줘', '2026-06-01'],
+    ['금요일로 당겨줘', '22'],
+  ] as const) {
+    clearConversation();
+    booksOf();
+    for (const turn of ['다음주 화요일 2시 다솜공방 실측', '응', words]) await handleUserCommand(turn);
+    expect(state.events[0]!.start_date).toContain(day);
+  }
+});

@@ -16,7 +16,7 @@ import { isAsking, readSentence, type Surroundings } from './reading';
 import { parseLocalKoreanCommand } from './rules';
 
 /** What was booked or shown last, as it stands now. */
-export interface LastThing {
+interface LastThing {
   party: string;
   title: string;
   date: string;
@@ -77,7 +77,7 @@ function isOther({ text, verbs }: Clause, thing: LastThing, { parties }: Surroun
 }
 
 type Order = IntentOf<'update_event'>['params'];
-export type Change =
+type Change =
   /** `named`: what of the thing is called off, where the words name it. */
   | { kind: 'off'; named: readonly string[] }
   /** Its money has come or gone, as `verb` tells. */

@@ -5,6 +5,7 @@ import { readable } from '../../books/readable';
 import { isLedgerDocument } from '../../books/rules/classify';
 import { lastDeletedAt, openTrashModal } from '../../calendar/trash/trash-modal';
 import { findRow } from '../../core/data/rows';
+import type { CalendarEvent } from '../../core/types';
 import { instant, today } from '../../core/values/dates';
 import { renderDeleteConfirm } from '../actions/events/delete-event';
 import { proposeAgain } from '../actions/events/new-event';
@@ -124,6 +125,32 @@ const openToChange = (open: MessageButton) =>
     buttons(open),
   ]);
 
+/** 비 온대 모레로 미뤄줘, 취소해줘 딴데서 한대, 그거 지금 보냈어: said of that job, reminder or entry. */
+async function changeAsSaid(event: CalendarEvent, text: string, isOnlyMoved = false): Promise<boolean> {
+  const { id, title, client_name, start_date: date, paid_amount } = event;
+  const party = client_name ?? '';
+  const around = surroundingsNow();
+  const change = changeOfLast(text, { party, title, date }, around);
+  const isEntry = isLedgerDocument(event);
+  if (change?.kind === 'order' && !isEntry) {
+    await executeParsedIntent(intent('update_event', { ...change.order, eventId: id }));
+    return true;
+  }
+  if (!change || change.kind === 'order' || isOnlyMoved) return false;
+  if (change.kind === 'off') {
+    // 톨비는 빼줘, of an entry for 주유비 톨비
+    const isPart = isEntry && change.named.some((word) => !party.includes(word));
+    if (isPart) openToChange(button('✏️ 전표 수정', 'openVoucher', { id }));
+    else renderDeleteConfirm({ id });
+    return true;
+  }
+  const [bill, told] = change.verb === 'pay' ? [event.expense_amount, '보냈어'] : [event.amount, '받았어'];
+  const open = (bill ?? 0) - (paid_amount ?? 0);
+  const payment = party && open > 0 && parseLocalKoreanCommand(`${party} ${open}원 ${told}`, around);
+  if (payment) await carryOut(text, payment);
+  return Boolean(payment);
+}
+
 /** What the last command has entered, changed or shown. True when the text was about that. */
 export async function takeBack(
   text: string,
@@ -134,7 +161,10 @@ export async function takeBack(
   }: Pick<Conversation, 'changedEvent' | 'enteredJob' | 'shownEvent'>,
 ): Promise<boolean> {
   const { waiting, ledgerDraft } = conversation.get();
-  if (waiting || ledgerDraft) return false;
+  const lastJob = findRow('cal_events', eventId);
+  // An entry's card may wait on beside the job.
+  if (waiting || ledgerDraft)
+    return Boolean(!waiting && lastJob && (await changeAsSaid(lastJob, text, true)));
   const id = eventId || bookedId();
   const undo = lastButton(UNDOES);
   const restored = undo?.button.action === 'restoreEvents' ? undo.button.args.ids : [];
@@ -162,33 +192,7 @@ export async function takeBack(
   }
   const meant = findRow('cal_events', id || shownId);
   const { title = '', client_name = '' } = meant ?? {};
-  const thing = meant && { party: client_name ?? '', title, date: meant.start_date };
-  const around = surroundingsNow();
-  const change = thing && changeOfLast(text, thing, around);
-  if (change?.kind === 'off') {
-    // 톨비는 빼줘, of an entry for 주유비 톨비
-    const isPart = isLedgerDocument(meant!) && change.named.some((word) => !client_name?.includes(word));
-    if (isPart) openToChange(button('✏️ 전표 수정', 'openVoucher', { id: meant!.id }));
-    else renderDeleteConfirm({ id: meant!.id });
-    return true;
-  }
-  if (change?.kind === 'order' && !isLedgerDocument(meant!)) {
-    await executeParsedIntent(intent('update_event', { ...change.order, eventId: meant!.id }));
-    return true;
-  }
-  const bill = change?.kind === 'paid' && (change.verb === 'pay' ? meant!.expense_amount : meant!.amount);
-  const open = (bill || 0) - (meant?.paid_amount ?? 0);
-  const payment =
-    client_name && open > 0
-      ? parseLocalKoreanCommand(
-          `${client_name} ${open}원 ${change.verb === 'pay' ? '보냈어' : '받았어'}`,
-          around,
-        )
-      : undefined;
-  if (payment) {
-    await carryOut(text, payment);
-    return true;
-  }
+  if (meant && (await changeAsSaid(meant, text))) return true;
   const entered = lastButton(['cancelEntry'])?.button;
   if (entered?.action === 'cancelEntry' && WAS_WRONG.test(text)) {
     renderDeleteConfirm({ id: entered.args.id });
