@@ -106,7 +106,7 @@ interface Surroundings {
 }
 
 /** Those behind the clause that says why: 전기공사 포함해서, 한 통에 4만5천원이래. */
-export const wordsThatName = (words: readonly string[]) =>
+const wordsThatName = (words: readonly string[]) =>
   words.slice(
     words.findLastIndex((word) => endsClause(word) || isPredicate(word) || /[래대]$/.test(word)) + 1,
   );
