@@ -245,6 +245,8 @@ const ENDINGS: readonly [mood: Mood, pattern: string, isNegated?: boolean][] = [
   // Whoever went 사러 has most likely bought it.
   ['coming', raw`(?!사러)${STEM}(?:으)?러${END}`],
   ['coming', raw`${NOUN}\s?(?:예정|요청|대기|필요|전)${END}`],
+  // 10일에 주면 된대
+  ['coming', raw`${STEM}(?:으)?면\s?(?:되|돼|된|됨|될)${REST}(?!\s?\?)`],
   // 받으면, 들어왔으면
   ['condition', raw`${STEM}(?:으)?면${REST}`],
   ['condition', raw`${WAS}으면${REST}`],

@@ -1,8 +1,10 @@
 /** What is told in several clauses. */
 
 import { mattersIn } from '../../books/titles/several-matters';
+import { clauseStarts } from '../../books/titles/statements';
 import { withoutDeduction, withoutSetOff } from '../../books/titles/told-sums';
-import { isOfMoney, saidInFull, type VerbSpan } from '../../korean/verbs';
+import { findAmounts } from '../../korean/money/amounts';
+import { findVerbs, isOfMoney, saidInFull, type VerbSpan } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';
 import { readCompleteOrder } from './events/change-event';
 import { SENDS_WORDS } from './ledger/refusals';
@@ -39,8 +41,18 @@ export function readTold(said: string, surroundings: Surroundings): Reading {
 const isForProgram = ({ verb, mood }: VerbSpan) =>
   mood === 'order' && ['show', 'send', 'write', 'remember'].includes(verb);
 
+/** 40만원 들어왔어 | 그럼 이제 얼마 남은 거지?: the entry's own card says what is left. */
+function withoutBalance(said: string): string {
+  const start = clauseStarts(said).at(-1)!;
+  const told = said.slice(0, start).trim();
+  const isTold =
+    findAmounts(told)[0] && findVerbs(told).some((verb) => isOfMoney(verb) && verb.mood === 'done');
+  return isTold && /얼마.*남|남.*얼마|잔액/.test(said.slice(start)) ? told : said;
+}
+
 /** Each order or matter of a line by itself. What is asked, or is a note, stays whole. */
-export function ordersIn(said: string, surroundings: Surroundings): string[] {
+export function ordersIn(typed: string, surroundings: Surroundings): string[] {
+  const said = withoutBalance(typed);
   const reading = readSentence(said, surroundings);
   const isWhole =
     isAsking(reading) ||

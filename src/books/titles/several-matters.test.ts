@@ -66,6 +66,21 @@ test.each([
     '하늘카페 계약금 30만원 받았어',
   ],
   ['하늘카페 도배 끝났고 180만원이야', '하늘카페 도배 끝났어 180만원'],
+  [
+    '미소치과 썬팅 끝 38만 담주 금욜 입금예정',
+    '미소치과 썬팅 끝 38만원',
+    '미소치과 담주 금욜 38만원 받기로 함',
+  ],
+  [
+    '새봄분식 썬팅 40만 (20만 입금, 20만 15일)',
+    '새봄분식 썬팅 40만원 중에 20만원 받았어',
+    '새봄분식 15일 20만원 받기로 함',
+  ],
+  [
+    '월욜 오전에 새봄분식 썬팅하러 가고 오후엔 다온빌딩 안내판 실측',
+    '월욜 오전에 새봄분식 썬팅',
+    '월욜 오후엔 다온빌딩 안내판 실측',
+  ],
   ['하늘카페 금요일 간판 95만 선금 30만 받음', '하늘카페 3월 13일 간판 95만원 선금 30만원 받음'],
 ])('"%s" is told in statements', (line, ...matters) => {
   expect(mattersIn(line)).toEqual(matters);
@@ -119,6 +134,37 @@ function sayJob(party: string, pick: Pick): Said {
   };
 }
 
+/** Work that was agreed on, what has come of it, and its day, which is told by itself. */
+function sayAgreed(party: string, pick: Pick): Said {
+  const [price, paid, [when, day]] = [pick([95, 240, 700]), pick([30, 50]), dayFrom(pick)];
+  const work = pick(['간판', '화장실 공사', '현수막', '도배']);
+  const come = `계약금 ${paid}만원 ${pick(['받았', '들어왔'])}`;
+  const start = `${pick(['시공은', '공사는', '설치는'])} ${when} 하기로 했`;
+  const agreed = `${work} ${price}만원에 ${pick(['계약했', '하기로 했'])}${pick(ENDINGS)}${come}`;
+  return pick([
+    { said: `${party} ${agreed}${pick(ENDINGS)}${start}`, told: [{ party, sums: [price, paid], day }] },
+    {
+      said: `${party} ${work} ${come}${pick(ENDINGS)}${start}`,
+      told: [
+        { party, sums: [paid] },
+        { party, sums: [], day },
+      ],
+    },
+  ]);
+}
+
+/** Sums that are promised, each for its day. */
+function sayInstalments(party: string, pick: Pick): Said {
+  const [sum, other] = [pick([50, 120]), pick([50, 80])];
+  return {
+    said: `${party} ${pick(['공사비', '간판값', '잔금'])} 3/18에 ${sum}만원${pick([', ', ' ', ' 주고 '])}말일에 ${other}만원 ${pick(['주기로 했', '나눠서 준다고 했', '보내주기로 했'])}`,
+    told: [
+      { party, sums: [sum], day: '2026-03-18' },
+      { party, sums: [other], day: '2026-03-31' },
+    ],
+  };
+}
+
 function sayReceipt(party: string, pick: Pick): Said {
   const sum = pick([15, 40, 90]);
   return {
@@ -163,7 +209,7 @@ test('whatever statements a line is made of, each matter has its own party, sums
     const party = pick(CLIENTS);
     const others = pick([[], [pick(CLIENTS.filter((other) => other !== party))]]);
     const rows = [party, ...others].map((each) =>
-      pick([sayJob, sayJob, sayReceipt, sayVisit, sayPurchase])(each, pick),
+      pick([sayJob, sayJob, sayAgreed, sayInstalments, sayReceipt, sayVisit, sayPurchase])(each, pick),
     );
     const line = `${rows.map(({ said }) => said).reduce((line, said) => line + pick(ENDINGS) + said)}어`;
     const matters = mattersIn(line);
@@ -175,6 +221,19 @@ test('whatever statements a line is made of, each matter has its own party, sums
       wrong.push([left, mattersIn(left.join(', '))]);
   }
   expect(wrong).toEqual([]);
+});
+
+test('notes that are built alike name as many parties, though nobody knows them', () => {
+  const pick = dice(7);
+  const names = ['소담반찬', '참숯골', '별내음', '온새미로', '다올', '나루횟집', '하늘카페'];
+  for (let count = 0; count < 60; count++) {
+    const ending = pick(['입금', '받음', '송금', '현금']);
+    const first = pick(names);
+    const notes = [first, pick(names.filter((name) => name !== first))].map(
+      (name) => `${name} ${pick([8, 25, 120])}만 ${ending}`,
+    );
+    expect(mattersIn(notes.join(pick([' / ', ', ', ' '])))).toEqual(notes);
+  }
 });
 
 test('the money of two clients is offered as nobody’s', () => {

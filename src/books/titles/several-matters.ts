@@ -2,6 +2,7 @@
 import { spokenDay, today } from '../../core/values/dates';
 import { findDays } from '../../korean/days';
 import { lengthsIn } from '../../korean/lengths';
+import { IN_PAST } from '../../korean/looking';
 import { findAmounts } from '../../korean/money/amounts';
 import type { PartyNames } from '../../korean/names/parties';
 import { ownVerbs } from '../../korean/own-verbs';
@@ -28,6 +29,10 @@ const BOTH = /(?<!\S)(?:둘|셋)\s?다\s/g;
 /** The 100 of "정우 100" */
 const SHORT_SUM = /(?<=\s)[1-9]\d{0,3}(?=[\s,]|$)/g;
 const TO = /(?:으?로|에)$/;
+/** 썬팅|하러 가고 */
+const GOES_TO = /(?<=[가-힣]{2})하러\s가[가-힣]*$/;
+/** 주기로 했는데, 잡았고 */
+const WAS_SAID = new RegExp(`(${IN_PAST})(?:고|는데|지만)$`);
 /** 오늘 두명 썼어 이씨 18만원 최씨 16만원: whoever they are is named behind it. */
 const COUNTS_CREW = /(?<!\S)(?:\d+|[한두세네]|다섯)\s?명\s(?:썼|불렀|나?왔)\S*\s(?=\S+\s)/;
 
@@ -73,12 +78,31 @@ function likeThem(text: string, named: readonly Named[]): Named[] {
   );
 }
 
+/** 참숯골 80만 입금 / 소담반찬 25만 입금: notes that are built alike, each begun by a word that nobody knows, are two parties' money. */
+const NOTE = /(?<!\S)([가-힣A-Za-z]{2,})\s\d[\d,.]*[천백만]*원?\s([가-힣]+)(?:[\s,/.]+|$)/g;
+function notesAlike(text: string): Named[] {
+  const notes = [...text.matchAll(NOTE)];
+  const isAlike = notes.every(
+    ({ 1: name = '', 2: ending }) => ending === notes[0]![2] && guessNewClient(`${name} 간판`) === name,
+  );
+  return isAlike && notes[1] && notes.map(([note]) => note).join('') === text
+    ? notes.map(({ 1: name = '', index: start }) => ({
+        kind: 'party',
+        start,
+        end: start + name.length,
+        name,
+      }))
+    : [];
+}
+
 /** 삼정유리에서, but neither 현장에서 nor 월요일에서 */
 const mayBeCalled = (name: string) => name.length > 2 && !isNobody(name) && !whensIn(name)[0];
 
 /** Whom the line names, also those whom the books don't know. */
 function partiesIn(text: string, names: PartyNames): Named[] {
   const known = findCustomers(text, names);
+  const alike = notesAlike(text);
+  if (alike[0]) return alike;
   const strangers = Array.from(text.matchAll(/(?<!\S)[^\s,]+/g), ({ 0: word, index: start }) => {
     const name = word.replace(/(?:이?랑|하고|[은는도이가와과])$/, '').replace(PARTICLE, '');
     return { kind: 'party', start, end: start + word.length, name };
@@ -242,14 +266,19 @@ function partedByParties(text: string, parties: readonly Named[]): string[] {
     if (start === last) return aloneIn(whole);
     const [verb] = within(verbs, start, end).slice(-1);
     if (verb) return saidInFull(whole.replace(/,$/, ''), moodOf(verb));
-    const told = `${whole} `.replace(JOINED, '').trim();
+    const told = `${whole} `.replace(JOINED, '').trim().replace(WAS_SAID, '$1어').replace(GOES_TO, '');
     // 시트 14만 현금, 현수막 7만 외상: each says how it was paid.
     const own = within(values, within(parties, start, end)[0]!.end, end);
     const ending = `x${text.slice(Math.max(...own.map((value) => value.end)), end).trim()} `.replace(
       JOINED,
       '',
     );
-    if (!isShared && own[0] && ending.length > 2) return told;
+    // 20일 하늘카페 현수막, 한빛상사 도배 끝냈어: work on a day to come is told in full.
+    const isPlanned =
+      within(days, start, end).some(({ from }) => from > today()) &&
+      isOfTrade(told.split(' ').at(-1)!) &&
+      !verbs.some((verb) => verb.verb !== 'finish' && changesJob(verb));
+    if (!isShared && (isPlanned || (own[0] && ending.length > 2))) return told;
     const isNameLast = within(parties, start, end)[0]!.end >= start + said.length;
     const borrowed = ofAll(told.slice(whole.length - said.length), isNameLast);
     const behind = /[가-힣]/.test(borrowed) ? borrowed : '';

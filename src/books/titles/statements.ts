@@ -9,7 +9,9 @@ import { IN_PAST } from '../../korean/looking';
 import { type Amount, findAmounts } from '../../korean/money/amounts';
 import { isBill } from '../../korean/own-costs';
 import { ownVerbs } from '../../korean/own-verbs';
+import type { Span } from '../../korean/span';
 import { collapseSpaces, wordsLeft } from '../../korean/text';
+import { findTimes } from '../../korean/times';
 import { isAct, isOfTrade, isTrade } from '../../korean/trade-words';
 import { isOfMoney, saidInFull, type VerbSpan } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';
@@ -27,7 +29,7 @@ import { clientsIn, withoutNames } from './title-client';
 const LINK = /(?:고|는데|지만|[아어해]서)$/;
 /** 계약금 100만원, | 입금 / | 220만원이고 | */
 const SEPARATOR =
-  /(?:[.,!]|\s\/|\s(?:그리고|근데|그런데))(?=\s)|(?<=\d[천백만]*원?\s)(?:완료|끝)(?=\s)|(?<=\d[천백만]*원?)(?:이고|인데|이야|이에요|예요|입니다|임|이래)(?=\s)/g;
+  /(?:[.,!]|\s\/|\s(?:그리고|근데|그런데))(?=\s)|(?<=\d[천백만]*원?)\s?\((?=\d\S*\s[가-힣])|(?<=\d[천백만]*원?\s)(?:완료|끝)(?=\s)|(?<=\d[천백만]*원?)(?:이고|인데|이야|이에요|예요|입니다|임|이래)(?=\s)/g;
 /** 잡아주고 왔어 |, 준다고 하네 | */
 const ENDS = /(?:[\s,.!/(]|\s(?:그리고|근데|그런데))+$/;
 const JOINT = /^(?:\s(?:[왔갔]|하[네셔]|[했함])[가-힣]*(?=\s|$))?[\s,.!/]*(?:(?:그리고|근데|그런데)\s)?/;
@@ -69,7 +71,7 @@ const LABEL = new RegExp(
 const NAMES_REST = new RegExp(`${wordsFor('rest')}|나머[지진]|남은|(?<![가-힣])절?반은`);
 /** What may stand beside them: 마저, 계좌로, 예정이야, 잊지 않게 해줘 */
 const BESIDE =
-  /(?<![가-힣])(?:다|마저|꼭|그때|(?:계좌|현금|통장)로?|예정\S*|이?[야래임]|[한하했함]\S*|(?:잊지|까먹지)\s(?:않|말)\S*(?:\s해\s?\S+)?)(?![가-힣])|(?<!\S)[은는이도에,.]+(?!\S)/g;
+  /[()]|(?<![가-힣])(?:다|마저|나눠서?|꼭|그때|(?:계좌|현금|통장)로?|예정\S*|이?[야래임]|[한하했함]\S*|(?:잊지|까먹지)\s(?:않|말)\S*(?:\s해\s?\S+)?)(?![가-힣])|(?<!\S)[은는이도에,.]+(?!\S)/g;
 /** 보내달래, 줘야 돼, 보낼 거야: the firm is to pay it. Of others one says 준대 and 주겠다고. */
 const IS_OURS = /달(?:래|라)|야\s?(?:[되돼된됨하해함]|지)|[줄낼]\s?(?:거|것|게|예정)|부탁/;
 const IS_THEIRS = /준[대다]|주(?:겠|신[대다])|[받온]|낸[대다]|보낸[대다]|입금|수금/;
@@ -86,28 +88,40 @@ const IS_GIVER = /^[가-힣]+(?:[이가]|께서|에서)$/;
 
 interface Promised {
   told: string;
-  day: string;
-  sum: number;
+  /** 말일에 120만원, 다음달 10일에 120만원: each sum with its day. */
+  parts: { day: string; sum: number }[];
   isRough: boolean | undefined;
+  isRest: boolean;
   /** Undefined where its words don't say whose it is. */
   isPaidOut: boolean | undefined;
 }
+
+/** 썬팅 40만 (20만 입금, | 20만 15일): with what has come it is the price. */
+function isRestOf(told: string, [sum]: readonly Amount[]): boolean {
+  const [price, come, more] = findAmounts(told);
+  return sum !== undefined && come !== undefined && !more && price!.value - come.value === sum.value;
+}
+const takeTurns = (spans: readonly Span[]) =>
+  [...spans].sort((a, b) => a.start - b.start).every(({ kind }, at, row) => kind !== row[at - 1]?.kind);
 
 /** Nothing but money that is to come, and its day. Behind a clause, whoever gives it may be named as well: 집주인이 다음주에 준대. */
 function promiseAt(text: string, start: number, clauses: readonly number[]): Promised | undefined {
   const isClause = clauses.includes(start);
   const [told, later] = [text.slice(0, start), text.slice(start)];
   const verbs = ownVerbs(later);
-  const isToCome =
-    verbs.some(({ mood }) => mood === 'coming') || NAMES_REST.test(later) || IS_TOPIC.test(later);
-  const [day, other] = findDays(later, { today: today(), looking: isToCome ? 'ahead' : undefined });
-  if (!day || other || !(day.isRough || day.from === day.to)) return undefined;
+  const sums = findAmounts(later);
+  const isRest = NAMES_REST.test(later) || isRestOf(told, sums);
+  const isToCome = verbs.some(({ mood }) => mood === 'coming') || isRest || IS_TOPIC.test(later);
+  const days = findDays(later, { today: today(), looking: isToCome ? 'ahead' : undefined });
+  const [day, other] = days;
+  if (!day || !days.every(({ isRough, from, to }) => isRough || from === to)) return undefined;
+  if (other && (days.length !== sums.length || !takeTurns([...days, ...sums]))) return undefined;
   // 금요일에 준대, told on a Friday
   const isNextWeek = day.from === today() && day.otherDay !== undefined && day.otherDay > today();
   if (day.from <= today() && !isNextWeek) return undefined;
   const isOfPromise = (verb: VerbSpan) =>
     isOfMoney(verb)
-      ? verb.isNegated || !['done', 'link'].includes(verb.mood)
+      ? verb.isNegated || (verb.mood !== 'done' && (verb.mood !== 'link' || other !== undefined))
       : ['remember', 'handle'].includes(verb.verb) ||
         (verb.mood === 'coming' && later.startsWith('넣', verb.start));
   // 견적은 | 내일 보내주기로 했어, 스카이 | 35만원은 내일: what is named before it is what it is for.
@@ -116,13 +130,18 @@ function promiseAt(text: string, start: number, clauses: readonly number[]): Pro
     start,
   );
   const isNamedBefore =
-    begun && !hasInvoice(told) && !findAmounts(begun)[0] && !ownVerbs(begun)[0] && !IS_SAID.test(begun);
+    !other &&
+    begun &&
+    !hasInvoice(told) &&
+    !findAmounts(begun)[0] &&
+    !ownVerbs(begun)[0] &&
+    !IS_SAID.test(begun);
   if (isNamedBefore || /[가-힣][은는]\s$/.test(told)) return undefined;
   // Each clause before the day tells something of its own.
   const isWithin = clauses.some((clause) => clause > start && clause <= start + day.start);
   if (isWithin || !verbs.every(isOfPromise)) return undefined;
-  const [sum] = findAmounts(later);
-  const words = wordsLeft(later, [day, ...(sum ? [sum] : [])]);
+  const [sum] = sums;
+  const words = wordsLeft(later, [...days, ...sums.slice(0, days.length)]);
   const short = /(?<!\S)\d{1,4}(?=[은는]?(?:\s|$))/.exec(words)?.[0];
   // 물건은 월요일에 들어온대
   const isNamed =
@@ -145,16 +164,19 @@ function promiseAt(text: string, start: number, clauses: readonly number[]): Pro
     !(isClause && ((IS_GIVER.test(left) && !namesGoods(left)) || told.includes(left.replace(PARTICLE, ''))))
   )
     return undefined;
+  const spoken = ({ start, end }: Span) =>
+    later
+      .slice(start, end)
+      .trim()
+      .replace(/이?(?:[야래]|에요|예요|입니다)$/, '');
   return {
     told,
-    day: isNextWeek
-      ? spokenDay(day.otherDay!)
-      : later
-          .slice(day.start, day.end)
-          .trim()
-          .replace(/이?(?:[야래]|에요|예요|입니다)$/, ''),
+    parts: days.map((on, at) => ({
+      day: isNextWeek && !at ? spokenDay(on.otherDay!) : spoken(on),
+      sum: sums[at]?.value ?? Number(short ?? 0) * 10_000,
+    })),
     isRough: day.isRough,
-    sum: sum?.value ?? Number(short ?? 0) * 10_000,
+    isRest,
     isPaidOut: IS_OURS.test(later) || (IS_THEIRS.test(later) ? false : undefined),
   };
 }
@@ -170,8 +192,8 @@ const tellsOfMore = (told: string) =>
 function promiseIn(text: string): Promised | undefined {
   const clauses = clauseStarts(text);
   for (const { index: start } of text.matchAll(/(?<=\s)\S/g)) {
-    const found = tellsOfMore(text.slice(0, start)) && promiseAt(text, start, clauses);
-    if (found) return found;
+    const found = promiseAt(text, start, clauses);
+    if (found && (found.parts[1] || tellsOfMore(found.told))) return found;
   }
   return undefined;
 }
@@ -194,22 +216,23 @@ interface Clause {
   isMoved: boolean;
 }
 
+function clauseOf(text: string): Clause {
+  const hasMoved = (verb: VerbSpan) =>
+    (isOfMoney(verb) || verb.verb === 'refund') &&
+    !verb.isNegated &&
+    !['coming', 'modifier'].includes(verb.mood);
+  const isMoved =
+    !(BILL.test(text) || hasInvoice(text)) && (BY_MEANS.test(text) || ownVerbs(text).some(hasMoved));
+  return { text, sums: findAmounts(text).filter(({ role }) => role !== 'vat'), isMoved };
+}
+
 /** 간판 95만 | 선금 30만 받음 */
 const DEPOSIT = new RegExp(`(?<=\\d[천백만]*원?[\\s,(]+)${wordsFor('deposit')}(?:으?로)?\\s?(?=\\d)`);
 
 function clausesIn(text: string): Clause[] {
   const deposit = findDays(text, { today: today() })[0] && DEPOSIT.exec(text)?.index;
   const starts = [...new Set([...clauseStarts(text), ...(deposit ? [deposit] : [])])].sort((a, b) => a - b);
-  return starts.map((start, at) => {
-    const said = text.slice(start, starts[at + 1]).replace(ENDS, '');
-    const hasMoved = (verb: VerbSpan) =>
-      (isOfMoney(verb) || verb.verb === 'refund') &&
-      !verb.isNegated &&
-      !['coming', 'modifier'].includes(verb.mood);
-    const isMoved =
-      !(BILL.test(said) || hasInvoice(said)) && (BY_MEANS.test(said) || ownVerbs(said).some(hasMoved));
-    return { text: said, sums: findAmounts(said).filter(({ role }) => role !== 'vat'), isMoved };
-  });
+  return starts.map((start, at) => clauseOf(text.slice(start, starts[at + 1]).replace(ENDS, '')));
 }
 
 /** 총 280만원이고, 금액은 260만원이야, 65만원 청구하면 돼 */
@@ -221,7 +244,7 @@ const isPrice = ({ text, sums, isMoved }: Clause) =>
 const IS_EARLIER = new RegExp(`밀린|저번|지난|${wordsFor('owed')}`);
 /** 달기로 했어, 시공 잡았어; but 누수 잡았어 tells of work that is done. */
 const IS_PLANNED = new RegExp(
-  `\\s?(?:하기로|(?<![가-힣])[가-힣]{1,3}(?<!하)기로)\\s?[했함]\\S*|(?<=${wordsFor('appointment')})\\s잡[았힘혔]\\S*|\\s예정\\S*`,
+  `\\s?(?:에\\s)?계약[했하함]\\S*|\\s?(?:하기로|(?<![가-힣])[가-힣]{1,3}(?<!하)기로)\\s?[했함]\\S*|(?<=${wordsFor('appointment')})\\s잡[았힘혔]\\S*|\\s예정\\S*`,
 );
 const NAMES_DEPOSIT = new RegExp(wordsFor('deposit'));
 const HOW = /현금|카드|계좌|통장/;
@@ -388,6 +411,37 @@ const SHORT_SUM = /(?<=[가-힣]\s)[1-9]\d{1,2}(?=\s[가-힣]|$)/g;
 const withUnits = (text: string) =>
   !findAmounts(text)[0] && text.match(SHORT_SUM)?.length === 2 ? text.replace(SHORT_SUM, '$&만') : text;
 
+/** 공사는 25일이에요, 14일 시공이고: nothing but when the work is that was told before. */
+function workDayIn({ text, sums }: Clause, told: string): string | undefined {
+  const [day, other] = findDays(text, { today: today(), looking: 'ahead' });
+  if (!day || other || sums[0] || day.from <= today()) return undefined;
+  const times = findTimes(text);
+  const said = collapseSpaces(
+    wordsLeft(text, [day, ...times])
+      .replace(IS_PLANNED, ' ')
+      .replace(BESIDE, ' '),
+  );
+  const isOfWork =
+    said !== '' &&
+    said.split(' ').every((word) => isAct(word.replace(/[은는이]$/, '')) || told.includes(word));
+  const at = times.map(({ start, end }) => text.slice(start, end).trim());
+  return isOfWork ? [spokenDay(day.from), ...at].join(' ') : undefined;
+}
+
+/** The clauses with that day where the work has its price; where only money of it is told, the work is a matter of its own. */
+function withWorkDay(clauses: readonly Clause[]): { clauses: Clause[]; work?: string } {
+  const whens = clauses.map((clause, at) => (at ? workDayIn(clause, clauses[0]!.text) : undefined));
+  const when = whens.find(Boolean);
+  const [first, ...others] = clauses.filter((_, at) => !whens[at]) as [Clause, ...Clause[]];
+  if (!when || !(first.isMoved || others[0])) return { clauses: [...clauses] };
+  const { text } = first;
+  const plain = wordsLeft(text, findDays(text, { today: today() }));
+  if (!first.isMoved) return { clauses: [clauseOf(collapseSpaces(`${when} ${plain}`)), ...others] };
+  const words = wordsLeft(plain, [...findAmounts(plain), ...ownVerbs(plain)]);
+  const work = collapseSpaces(words.replace(NAMES_DEPOSIT, ' ').replace(HOW, ' '));
+  return { clauses: [first, ...others], work: `${when} ${work}` };
+}
+
 interface Told {
   text: string;
   clauses: readonly Clause[];
@@ -409,6 +463,8 @@ function withReminder(matters: readonly string[], promise: Promised, told: Told)
   const isPaidOut = promise.isPaidOut ?? isSpent;
   const remind = (day: string, sum: number) =>
     `${party}${isPaidOut ? '한테' : ''} ${day} ${sum ? won(sum) : '잔금'} ${isPaidOut ? '보내야' : '받기로'} 함`;
+  const remindOf = (open: number) => promise.parts.map(({ day, sum }) => remind(day, sum || open));
+  const promised = sumOf(promise.parts, ({ sum }) => sum);
   const claim = claimOn(party, !isPaidOut).total;
   const [come] = clauses.find(({ isMoved }) => isMoved)?.sums ?? [];
   const moved = come?.value ?? 0;
@@ -416,22 +472,21 @@ function withReminder(matters: readonly string[], promise: Promised, told: Told)
   // 20일에 50만원 주고 | 나머지는 다음달 5일에 준대: neither has come.
   const [day] = isOne && IS_LINKED.test(text) ? findDays(text, { today: today(), looking: 'nearest' }) : [];
   if (day && day.from > today())
-    return [remind(text.slice(day.start, day.end).trim(), moved), remind(promise.day, promise.sum)];
-  // 간판 50만원 받음 | 나머지 30만원은 다음주: of what the books don't know, the two are the price.
-  if (come && promise.sum && !claim && isOne) {
-    const price = partOf(moved + promise.sum, moved, isSpent);
-    return [`${text.slice(0, come.start)}${price}`, remind(promise.day, promise.sum)];
+    return [remind(text.slice(day.start, day.end).trim(), moved), ...remindOf(promised)];
+  // Of what the books don't know, the two are the price: 간판 50만원 받음 | 나머지 30만원은 다음주, 썬팅 끝 | 38만 담주 입금예정.
+  if (matters[0] && promised && !claim && isOne && (come || !(findAmounts(text)[0] || promise.isRest))) {
+    const price = come ? partOf(moved + promised, moved, isSpent) : ` ${won(promised)}`;
+    return [`${text.slice(0, come?.start)}${price}`, ...remindOf(promised)];
   }
   const share = shareOf(portionsIn(text));
   const [price, other] = clauses.flatMap(({ sums, isMoved }) => (isMoved && !share ? [] : sums));
   const owed = price && !other ? price.value * (1 - share) : claim;
-  const open = promise.sum || (deal?.open ?? owed - (share ? 0 : moved));
-  const reminder = remind(promise.day, Math.max(0, open));
+  const reminders = remindOf(Math.max(0, deal?.open ?? owed - (share ? 0 : moved)));
   // 우림전기가 110만원 계산서 보냈는데 | 말일까지 입금해달래
   if (isPaidOut && BILL.test(text) && !hasInvoice(text))
-    return [text.replace(SUBJECT, '$1에서').replace(BILL_SENT, '청구서 왔어'), reminder];
+    return [text.replace(SUBJECT, '$1에서').replace(BILL_SENT, '청구서 왔어'), ...reminders];
   // 돈은 다음주에 준대: there is neither a day nor a sum to be remembered.
-  return promise.isRough && !promise.sum && !share ? [...matters] : [...matters, reminder];
+  return promise.isRough && !promised && !share ? [...matters] : [...matters, ...reminders];
 }
 
 /** The matters of a text that tells of one party, each as a text of its own. */
@@ -441,16 +496,20 @@ export function mattersOfParty(typed: string): string[] {
   if (visits[1]) return visits;
   const promise = promiseIn(text);
   const told = (promise?.told ?? text).replace(ENDS, '');
-  const clauses = clausesIn(told);
-  if (!promise && !clauses[1]) return [typed];
+  const all = clausesIn(told);
+  if (!promise && !all[1]) return [typed];
+  const { clauses, work } = withWorkDay(all);
   // 60만 보냈고 | 40만 남았는데 | 말일에 준대
   if (promise && clauses[1] && /남[았음는]/.test(clauses.at(-1)!.text))
-    promise.sum ||= clauses.pop()!.sums[0]?.value ?? 0;
+    promise.parts[0]!.sum ||= clauses.pop()!.sums[0]?.value ?? 0;
   const isSpent = isSpentIn(told);
   const party = partyOf(clauses[0]!.text, isSpent || promise?.isPaidOut === true);
   const deal = dealIn(clauses, isSpent);
-  const matters = clauses[1] ? (deal ? [deal.text] : apart(clauses, party)) : [clauses[0]!.text];
+  const done = clauses[1] ? (deal ? [deal.text] : apart(clauses, party)) : [saidInFull(clauses[0]!.text)];
+  const matters = work ? [...done, work] : done;
   if (!promise) return deal || matters[1] ? matters : [typed];
-  const inFull = matters.map((matter) => saidInFull(matter));
-  return party ? withReminder(inFull, promise, { text: told, clauses, party, isSpent, deal }) : inFull;
+  // 민들레빌라 공사비 | 말일에 120만원, 다음달 10일에 120만원 주신대요
+  const inFull = tellsOfMore(told) ? matters.map((matter) => saidInFull(matter)) : [];
+  if (!party) return inFull[0] ? inFull : [typed];
+  return withReminder(inFull, promise, { text: told, clauses, party, isSpent, deal });
 }
