@@ -161,6 +161,51 @@ test.each([
   }
 });
 
+test.each(['깎아달래서 75만원에 하기로 했어', '조명 하나 추가해서 75만원이야', '75만원으로 바꿔줘'])(
+  'its price: "%s"',
+  async (words) => {
+    for (const said of ['모레 다솜공방 간판 시공 80만원', '다솜공방 간판 80만원 외상']) {
+      clearConversation();
+      booksOf();
+      for (const turn of [said, '응', words, '반영해']) await handleUserCommand(turn);
+      expect(state.events).toMatchObject([{ amount: 750_000 }]);
+    }
+  },
+);
+
+test.each([
+  ['금요일로 미뤄달래', '22'],
+  ['사장님 출장이라 다음주 월요일에 보내준대', '25'],
+  ['아 내일은 쉬는날이라 금요일에 준대', '22'],
+])('money that was promised comes later: "%s"', async (words, day) => {
+  for (const turn of ['다솜공방 잔금 70만원 내일 준대', '응', words]) await handleUserCommand(turn);
+  expect(state.events).toMatchObject([{ start_date: `2026-05-${day}`, amount: 0 }]);
+});
+
+test('a bill that was just noted is paid, and the same is sold to another', async () => {
+  await enter(ENTRIES[1].said);
+  await enter('그거 지금 바로 보냈어');
+  expect(state.events[0]).toMatchObject({ paid_amount: 400_000 });
+  clearConversation();
+  booksOf();
+  await enter(ENTRIES[0].said);
+  await enter('하나약국은 9만원이었어');
+  expect(state.events.map(({ client_name, amount }) => [client_name, amount])).toEqual(
+    expect.arrayContaining([['하나약국', 90_000]]),
+  );
+});
+
+test('who can’t come at the day of his only job has it moved, once that is confirmed', async () => {
+  for (const words of ['내일 못 간다고 했어 모레 같은 시간에 가', '비 와서 모레 하기로 했어']) {
+    await enterJob(JOBS[0].said);
+    clearConversation();
+    await handleUserCommand(`푸른솔치과 ${words}`);
+    expect(state.events).toMatchObject([{ start_date: '2026-05-21' }]);
+    await handleUserCommand('응');
+    expect(state.events).toMatchObject([{ start_date: '2026-05-22' }]);
+  }
+});
+
 test('a weekday is the one nearest to the job’s own day', async () => {
   for (const [words, day] of [
     ['목요일로 바꿔줘', '28'],

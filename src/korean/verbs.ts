@@ -358,7 +358,7 @@ const [VOWEL_YEO, VOWEL_WO] = ['\u1167', '\u116f'];
 /** 쉬는날인데, 급하대서, 바쁘니까: a clause ends there, and the next one may be about somebody else. But 약국 가서 tells where. */
 const ENDS_CLAUSE = new RegExp(
   apart(
-    `(?:(?<!구)${FINAL_N}데|(?:해|돼|라|아|어|${VOWEL_YEO}|${VOWEL_WO}|대|래|와|나|내)서|${LETTER}이라|니까|길래|느라|다가)$`,
+    `(?:(?<!구)${FINAL_N}데|(?:해|돼|라|아|어|${VOWEL_YEO}|${VOWEL_WO}|빠|커|대|래|와|나|내)서|${LETTER}이라|니까|길래|느라|다가)$`,
   ),
 );
 export const endsClause = (word: string) => ENDS_CLAUSE.test(apart(word));

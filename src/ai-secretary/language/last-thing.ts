@@ -9,8 +9,8 @@ import type { Span } from '../../korean/span';
 import { wordsLeft } from '../../korean/text';
 import { isProductOrSpecWord } from '../../korean/trade-words';
 import { endsClause, findVerbs, isOfMoney, isPredicate, type VerbSpan } from '../../korean/verbs';
-import type { IntentOf } from '../intent';
-import { CALLED_OFF, IS_DAY, weekOf } from './events/change-event';
+import type { IntentOf, ParsedIntent } from '../intent';
+import { ASKS_WHERE_TO, CALLED_OFF, IS_DAY, weekOf } from './events/change-event';
 import { readFacts } from './facts';
 import { isAsking, readSentence, type Surroundings } from './reading';
 import { parseLocalKoreanCommand } from './rules';
@@ -24,10 +24,10 @@ interface LastThing {
 
 /** What points to it, and what stays as it was: 그거, 방금 넣은 거, 거기, 같은 시간에. */
 const POINTS =
-  /^(?:아|앗|어|참|잠깐만?|아니[다야]?|응|네|다시|그냥|일단|좀|바로|지금|하나|같은|시간(?:에|은|대로)?|그대로|거긴?|거기[는서]?|[그이저]|방금|아까|금방|한|넣은|등록한|적은|말한|(?:[그이저]|방금|아까|금방|넣은|적은)?(?:거|꺼|것|건|일정)[를을은는만]?)$/;
+  /^(?:아|앗|어|참|잠깐만?|아니[다야]?|응|네|다시|그냥|일단|좀|바로|지금|하나|같은|시간(?:에|은|대로)?|그대로|거긴?|거기[는서]?|[그이저]|방금|아까|금방|집|공사|작업|일|(?:사장|대표|원장|실장|점장)님|한|넣은|등록한|적은|말한|(?:[그이저]|방금|아까|금방|넣은|적은)?(?:거|꺼|것|건|일정)[를을은는만]?)$/;
 /** What anything can be said to do on a day: 하기로 했어, 한 거야, 가, 간대. */
 const ANY_VERB =
-  /^(?:하(?:자|기로|재|죠|지|시|네)\S*|한(?:대요?|다고|다네|[거꺼]\S*)?|할(?:게|거|까|래)\S*|해(?:줘|요|야|주세요|달래)?|했\S*|가(?:자|기로|요|야|재|네)?|간(?:대요?|다고|다네|[거꺼]\S*)?|갈(?:게|거|래)\S*|갔\S*|오(?:래요?|라고|기로|재|셔)\S*|온(?:대요?|다고|[거꺼]\S*)|왔\S*|[돼된될됐]\S*|[거꺼것](?:야|네|다|예요|였\S*|같\S*)|같\S*)$/;
+  /^(?:하(?:자|기로|재|죠|지|시|네)\S*|한(?:대요?|다고|다네|[거꺼]\S*)?|할(?:게|거|까|래)\S*|해(?:줘|요|야|주세요|달래)?|했\S*|가(?:자|기로|요|야|재|네)?|간(?:대요?|다고|다네|[거꺼]\S*)?|갈(?:게|거|래)\S*|갔\S*|오(?:래요?|라고|기로|재|셔)\S*|온(?:대요?|다고|[거꺼]\S*)|왔\S*|[돼된될됐]\S*|(?:좋|괜찮|편하|낫|나[을은])\S*|[거꺼것](?:야|네|다|예요|였\S*|같\S*)|같\S*)$/;
 const ENDS_SENTENCE = /(?:[어아여야워와해돼둬줘]요?|[자지죠대래재다음함게네듯])$/;
 const withoutParticle = (word: string) => word.replace(/(?<=..)(?:에서|[은는을를이가만도에])$/, '');
 
@@ -82,7 +82,9 @@ type Change =
   | { kind: 'off'; named: readonly string[] }
   /** Its money has come or gone, as `verb` tells. */
   | { kind: 'paid'; verb: 'receive' | 'pay' }
-  | { kind: 'order'; order: Order };
+  | { kind: 'order'; order: Order }
+  /** 다음주에 하재 */
+  | { kind: 'unclear'; answer: ParsedIntent };
 
 /** 하루 미뤄야 될, 한 시간만 늦춰줘, 완료 처리해줘: an order for a job that it doesn't name. */
 function bareOrder({ text, verbs }: Clause, thing: LastThing, around: Surroundings): Order | undefined {
@@ -135,6 +137,8 @@ function changeIn(clause: Clause, thing: LastThing, around: Surroundings): Chang
   const isTo = when.endsWith('로');
   const isVerb = (word: string) =>
     ANY_VERB.test(word) || (isTo && ENDS_SENTENCE.test(word) && !isProductOrSpecWord(word));
+  // 금요일까지 해줘야 돼, but 9시까지 오래
+  const isDue = when.endsWith('까지') && !/^[오와온올가간갈]/.test(behind[0] ?? '');
   const isSet =
     isTo ||
     changes.length > 0 ||
@@ -144,9 +148,17 @@ function changeIn(clause: Clause, thing: LastThing, around: Surroundings): Chang
   const isAllMeant =
     before.every((word) => isMeant(word) || word === '말고') &&
     behind.every((word) => isMeant(word) || isVerb(word));
-  if (!isSet || !isAllMeant || when.endsWith('까지') || (day && day.from !== day.to)) return undefined;
+  if (!isSet || !isAllMeant || isDue) return undefined;
+  if (day && day.from !== day.to) return { kind: 'unclear', answer: ASKS_WHERE_TO };
   const newDay = day && { newDate: day.from, ...weekOf(text.slice(day.start)) };
   return { kind: 'order', order: { mode: 'reschedule', ...newDay, ...(time && { newTime: time.from }) } };
+}
+
+/** 깎아달래서 | 75만원에 하기로 했어: without what only says why. */
+export function withoutReason(said: string, thing: LastThing, around: Surroundings): string {
+  const clauses = clausesIn(said);
+  const last = clauses.pop();
+  return last && !clauses.some((clause) => isOther(clause, thing, around)) ? last.text : said;
 }
 
 /** What the words set of it; nothing where they are about anything else. */

@@ -3,11 +3,16 @@ import { isSettlement } from '../../books/documents/directions';
 import { isNoParty } from '../../books/party/vendors';
 import { readable } from '../../books/readable';
 import { isLedgerDocument } from '../../books/rules/classify';
+import { isAnyShop, soundsLikeCustomer } from '../../books/titles/new-client';
 import { lastDeletedAt, openTrashModal } from '../../calendar/trash/trash-modal';
 import { findRow } from '../../core/data/rows';
 import type { CalendarEvent } from '../../core/types';
 import { instant, today } from '../../core/values/dates';
+import { hasSum } from '../../korean/money/amounts';
+import { findParties, withNewName } from '../../korean/names/parties';
+import { findVerbs, isOfMoney } from '../../korean/verbs';
 import { renderDeleteConfirm } from '../actions/events/delete-event';
+import { findCalendarEventsForAiAction } from '../actions/events/find-events';
 import { proposeAgain } from '../actions/events/new-event';
 import { withCorrection } from '../actions/ledger/entry-card';
 import { pressButton } from '../button-actions';
@@ -21,9 +26,10 @@ import {
   say,
 } from '../conversation';
 import { executeParsedIntent } from '../dispatch';
-import { intent } from '../intent';
+import { intent, type ParsedIntent } from '../intent';
 import { type Correction, mayCorrect, readCorrection, withCount } from '../language/corrections';
-import { changeOfLast } from '../language/last-thing';
+import { changeOfLast, withoutReason } from '../language/last-thing';
+import { readSentence } from '../language/reading';
 import { parseLocalKoreanCommand } from '../language/rules';
 import { isAsBooked } from '../money/booking';
 import { getKnownVendorList } from '../money/parties';
@@ -109,6 +115,21 @@ function correctJob(id: string, entered: ProposedEvent, { amount, party, qty }: 
   return proposeAgain({ ...job, ...changed, editedId: id }, reply);
 }
 
+/** 하나약국은 9만원이었어, 하나약국도 9만원: the same was sold to another, or bought from him. */
+function ofAnother(
+  text: string,
+  entry: AiLedgerSpec,
+  known: Parameters<typeof readCorrection>[1],
+): ParsedIntent | undefined {
+  const [, name = '', value = ''] = /^(\S+)[은는도]\s(.+)$/.exec(text) ?? [];
+  const isNamed = findParties(name, known.parties).some((party) => party.isCertain && party.name === name);
+  const isOther = (isNamed || (soundsLikeCustomer(name) && !isAnyShop(name))) && name !== entry.vendorName;
+  if (!isOther || isSettlement(entry.entryType)) return undefined;
+  const { amount } = readCorrection(value, { ...known, told: ['receive', 'pay', 'buy', 'sell'] }) ?? {};
+  const ledgerEntry = { ...entry, vendorName: name, amount, date: today(), autoExecute: false };
+  return amount ? intent('create_ledger_entry', { ledgerEntry }) : undefined;
+}
+
 type Booked = ButtonActions['cancelEntry'];
 /** What this conversation has booked and nobody has changed since, the latest last. */
 const entriesBooked = (): Booked[] =>
@@ -126,17 +147,27 @@ const openToChange = (open: MessageButton) =>
   ]);
 
 /** 비 온대 모레로 미뤄줘, 취소해줘 딴데서 한대, 그거 지금 보냈어: said of that job, reminder or entry. */
-async function changeAsSaid(event: CalendarEvent, text: string, isOnlyMoved = false): Promise<boolean> {
+async function changeAsSaid(
+  event: CalendarEvent,
+  text: string,
+  { isOnlyMoved = false, isOrdered = true } = {},
+): Promise<boolean> {
   const { id, title, client_name, start_date: date, paid_amount } = event;
   const party = client_name ?? '';
   const around = surroundingsNow();
   const change = changeOfLast(text, { party, title, date }, around);
   const isEntry = isLedgerDocument(event);
   if (change?.kind === 'order' && !isEntry) {
-    await executeParsedIntent(intent('update_event', { ...change.order, eventId: id }));
+    await executeParsedIntent(intent('update_event', { ...change.order, eventId: id, isOrdered }));
     return true;
   }
-  if (!change || change.kind === 'order' || isOnlyMoved) return false;
+  if (change?.kind === 'unclear' && !isEntry) {
+    await executeParsedIntent(change.answer);
+    // The next words may say it.
+    conversation.patch({ changedEvent: id });
+    return true;
+  }
+  if (!(change?.kind === 'off' || change?.kind === 'paid') || isOnlyMoved) return false;
   if (change.kind === 'off') {
     // 톨비는 빼줘, of an entry for 주유비 톨비
     const isPart = isEntry && change.named.some((word) => !party.includes(word));
@@ -146,9 +177,25 @@ async function changeAsSaid(event: CalendarEvent, text: string, isOnlyMoved = fa
   }
   const [bill, told] = change.verb === 'pay' ? [event.expense_amount, '보냈어'] : [event.amount, '받았어'];
   const open = (bill ?? 0) - (paid_amount ?? 0);
-  const payment = party && open > 0 && parseLocalKoreanCommand(`${party} ${open}원 ${told}`, around);
+  // 하늘카페 잔금 70만원 | 준대
+  const promised = findVerbs(title).findLast(isOfMoney);
+  const money =
+    promised && hasSum(title) ? title.slice(0, promised.start) : party && open > 0 && `${party} ${open}원`;
+  const parties = withNewName(party, around.parties);
+  const payment = money && parseLocalKoreanCommand(`${money} ${told}`, { ...around, parties });
   if (payment) await carryOut(text, payment);
   return Boolean(payment);
+}
+
+/** 라온치과 오늘 못 간다고 했어 내일 가, 라온치과 비 와서 월요일에 하기로 했어: the only job that is still to be done there. */
+const IS_PREVENTED = /(?<![가-힣])(?:[안못]\s?[가-힣]{2}|[비눈]\s?[오와온]).*\s\S/;
+function jobPrevented(text: string): CalendarEvent | undefined {
+  const { party, facts } = readSentence(text, surroundingsNow());
+  const isSaid = facts.verbs.some(({ verb }) => ['move', 'correct', 'cancel'].includes(verb));
+  if (isSaid || !party.isCertain || !IS_PREVENTED.test(text)) return undefined;
+  const { events } = findCalendarEventsForAiAction({ vendorName: party.name, isOnCalendar: true });
+  const [job, other] = events.filter((event) => !event.is_done && event.start_date >= today());
+  return other ? undefined : job;
 }
 
 /** What the last command has entered, changed or shown. True when the text was about that. */
@@ -164,7 +211,7 @@ export async function takeBack(
   const lastJob = findRow('cal_events', eventId);
   // An entry's card may wait on beside the job.
   if (waiting || ledgerDraft)
-    return Boolean(!waiting && lastJob && (await changeAsSaid(lastJob, text, true)));
+    return Boolean(!waiting && lastJob && (await changeAsSaid(lastJob, text, { isOnlyMoved: true })));
   const id = eventId || bookedId();
   const undo = lastButton(UNDOES);
   const restored = undo?.button.action === 'restoreEvents' ? undo.button.args.ids : [];
@@ -193,11 +240,18 @@ export async function takeBack(
   const meant = findRow('cal_events', id || shownId);
   const { title = '', client_name = '' } = meant ?? {};
   if (meant && (await changeAsSaid(meant, text))) return true;
+  const prevented = jobPrevented(text);
+  if (prevented && (await changeAsSaid(prevented, text, { isOnlyMoved: true, isOrdered: false })))
+    return true;
   const entered = lastButton(['cancelEntry'])?.button;
   if (entered?.action === 'cancelEntry' && WAS_WRONG.test(text)) {
     renderDeleteConfirm({ id: entered.args.id });
     return true;
   }
+  const plain = meant
+    ? withoutReason(text, { party: client_name ?? '', title, date: meant.start_date }, surroundingsNow())
+    : text;
+  const said = hasSum(plain) ? plain : text;
   const isCorrection = mayCorrect(text);
   const known = {
     parties: getKnownVendorList(),
@@ -212,7 +266,7 @@ export async function takeBack(
   // Of those before the last one, the words have to name the party.
   for (const { id: bookedId, entry } of entriesBooked().toReversed()) {
     const { vendorName: party, amount, itemName: work } = entry;
-    const correction = readCorrection(text, {
+    const correction = readCorrection(said, {
       ...known,
       looking: 'back',
       entry: { party, sums: [amount], work },
@@ -226,28 +280,27 @@ export async function takeBack(
     else await correctBooked(bookedId, entry, correction);
     return true;
   }
+  const other = entered?.action === 'cancelEntry' && ofAnother(text, entered.args.entry, known);
+  if (other) {
+    await carryOut(text, other);
+    return true;
+  }
   if (!meant || !id) return false;
   const sums = [meant.amount, meant.expense_amount, meant.paid_amount, enteredJob?.amount];
   const entry = { party: client_name ?? '', sums, work: title };
-  const correction = readCorrection(text, { ...known, entry });
+  const correction = readCorrection(said, { ...known, entry });
   if (!correction) return false;
   const isOfJob = correction.amount || correction.party;
   if (eventId && enteredJob && isMeant(correction) && isOfJob && correctJob(eventId, enteredJob, correction))
     return true;
   if (!isCorrection) return false;
-  const { date: newDate, time: newTime } = correction;
   // What stands in the books is changed by the user's own hand.
   const booked: MessageButton | undefined = eventId
     ? button('✏️ 상세 열기', 'openEvent', { id: eventId })
     : lastButton(['openVoucher'])?.button;
-  if (booked && !(eventId && (newDate || newTime))) {
-    // It may be said once more in other words.
-    conversation.patch({ changedEvent: eventId });
-    openToChange(booked);
-    return true;
-  }
-  if (!eventId || !(newDate || newTime)) return false;
-  const moved = { ...(newDate && { newDate }), ...(newTime && { newTime }) };
-  await executeParsedIntent(intent('update_event', { eventId, mode: 'reschedule', ...moved }));
+  if (!booked) return false;
+  // It may be said once more in other words.
+  conversation.patch({ changedEvent: eventId });
+  openToChange(booked);
   return true;
 }

@@ -28,7 +28,8 @@ import {
 } from './which-event';
 
 /** Somebody has called the job off: 하늘카페 실측 안 한대. */
-export const CALLED_OFF = /\s(?:안|못)\s?(?:한대|하겠대|하신대|하기로\s?[했함]\S*)[.!~]*$/;
+export const CALLED_OFF =
+  /\s(?:안|못)\s?(?:한대|하겠대|하신대|하기로\s?[했함]\S*)[.!~]*$|\s없던\s?(?:일|걸|것으)로(?:\s\S+)?[.!~]*$/;
 const DELETES = new RegExp(`^(?:지[우워]|삭제|${wordsFor('callOff')})`);
 const PAYMENT_ENTRY =
   /(입금|수금|송금|지급|출금)\s?(?:한|된|등록한)?\s?(?:[거꺼것건]|내역|전표)?[을를]?\s?(?:좀\s)?(?:취소|지워|삭제)/;
@@ -225,7 +226,7 @@ export function readNewPrice(said: Reading): ParsedIntent | undefined {
   return { ...change, params: { ...change.params, sum: anew.former, ...(isNew && { otherwise }) } };
 }
 
-const ASKS_WHERE_TO = sayOnly(
+export const ASKS_WHERE_TO = sayOnly(
   '📅 언제로 옮길까요? "내일 3시로 옮겨줘"처럼 날짜나 시각을 함께 말씀해 주세요. 끝나는 날만 바꾸시려면 달력에서 그 일정을 열어 [종료일]을 고쳐 주세요. 아직 바꾼 것은 없습니다.',
 );
 /** 끝나는 날만 하루 미뤄줘: the job itself stays where it is. */
