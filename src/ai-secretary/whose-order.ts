@@ -80,7 +80,7 @@ export function askWhose(text: string, whose: Whose, correctsCard = false): void
   const { waiting, ledgerDraft } = conversation.get();
   const open: OpenName = { text, whose, ...(correctsCard && { cards: { waiting, ledgerDraft } }) };
   const { id: messageId } = say('guide', [
-    paragraph(['🏢 ', bold(`[${whose.written}]`), ', 어느 거래처인가요?']),
+    paragraph(['🏢 ', bold(whose.written ? `[${whose.written}]` : text), ', 어느 거래처인가요?']),
     buttons(
       ...whose.choices.map(({ name, isNew }) =>
         button(
@@ -105,6 +105,7 @@ export function orderWithName(
   surroundings: Surroundings,
 ): string | undefined {
   const { written, choices } = whose;
+  const withName = (name: string) => (written ? text.replace(written, name) : `${name} ${text}`);
   const meant = SAYS_NEW.test(said)
     ? choices.find(({ isNew }) => isNew)
     : choices.find(({ name }) => compactName(name) === compactName(said));
@@ -113,9 +114,9 @@ export function orderWithName(
     // 대명, which two firms are called, is asked about each time.
     const isShared = choices.filter(({ isNew }) => !isNew).length > 1;
     // 1203호 is no name of its own, and may be the other one's the next time.
-    if (!isShared || choices.some(({ isNew }) => isNew))
+    if (written && (!isShared || choices.some(({ isNew }) => isNew)))
       conversation.patch({ names: [...conversation.get().names, { written, party: meant.name }] });
-    return isShared ? text.replace(written, meant.name) : text;
+    return isShared || !written ? withName(meant.name) : text;
   }
   // 정우 20만원 입금: 미소치과
   const answer = readSentence(said, surroundings);
@@ -123,7 +124,7 @@ export function orderWithName(
   if (!isName) return undefined;
   const other = answer.party.name || answer.text;
   closeButtons(messageId, other);
-  return text.replace(written, other);
+  return withName(other);
 }
 
 /** A pressed answer goes the way of a typed one. */

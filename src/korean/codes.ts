@@ -58,7 +58,11 @@ const FORMS: [CodeKind, string][] = [
   ['address', String.raw`(?:\d+동\s?)?\d+\s?(?:동|호(?!점)|번지|층|호실|호선)`],
   ['name', String.raw`(?<![가-힣])${SMALL_SUM}(?:(?<=^[\s${UNDERSTOOD}]*\S+)\s)?${SHOP}`],
   // 20만3500 is money.
-  ['other', String.raw`\d{2,3}(?![만천백])[가-힣]\s?\d{4}`],
+  // Of a car: 12가 3456, but not 봉투 10장 8400
+  [
+    'other',
+    String.raw`\d{2,3}[가나다라마거너더러머버서어저고노도로모보소오조구누두루무부수우주바사아자배하허호]\s?\d{4}`,
+  ],
   // 우편번호 06236, PO-20261224-003, GS25
   ['other', String.raw`[가-힣]+번호\s*[:：]?\s*\d[\d,-]*`],
   ['other', String.raw`[A-Z]+(?:-\d+)+|[A-Z]{2,}\d+|\d+(?:-\d+){2,}`],

@@ -19,7 +19,7 @@ import { getQuoteVatBreakdown } from '../documents/totals';
 import { isSupplier } from '../party/directory';
 import { isNoParty } from '../party/vendors';
 import { askedOn, isOwed } from '../rules/claims/instalments';
-import { claimOn } from '../rules/ledger/ledgers';
+import { claimOn, getPartyLedgers } from '../rules/ledger/ledgers';
 import { type MoneyFact, type Purpose, purposesOf } from '../rules/purpose';
 import { appointmentIn } from './appointment';
 import { paysNextStage } from './contracts';
@@ -101,6 +101,8 @@ export interface MoneyOption {
   isAhead?: true;
   /** The sum is that of the whole deal: an advance has paid the other part. */
   isRest?: true;
+  /** The text names neither a party nor what it was for, so that any choice is a guess. */
+  isAnybodys?: boolean;
   /** The open bill that a deposit was for, where the party has several. */
   bill?: { id: string; name: string };
 }
@@ -312,6 +314,12 @@ function sumsAndPart(text: string, isSpent: boolean): { sums: number[]; part: nu
   };
 }
 
+/** "35만 받음 반" while 70만 are open: the sum is that half already. */
+function isShareOfOpen(text: string, party: string, sum: number): boolean {
+  const share = shareOf(portionsIn(text, isSupplier(party)));
+  return share > 0 && share < 1 && isOwed(claimOn(party, !isSupplier(party)), Math.round(sum / share));
+}
+
 interface Deal {
   text: string;
   /** The party whom the books know. */
@@ -351,7 +359,11 @@ function optionsFor(title: string, client: string): MoneyOption[] {
   const text = withSumsOfDeal(payoutIn(said) ? withoutWithheldTax(said) : said);
   const known = client || knownClientIn(text);
   if (booksNothing(text, known) || tellsOfSeveral(text)) return [];
-  const { sums, part, isAlone } = parse.hasPrice
+  const {
+    sums,
+    part: paid,
+    isAlone,
+  } = parse.hasPrice
     ? {
         sums: [parse.rawSupplySum],
         part: receivedOf(parse.receipt, parse.rawSupplySum),
@@ -360,6 +372,7 @@ function optionsFor(title: string, client: string): MoneyOption[] {
     : sumsAndPart(text, seemsSpent(text, known));
   const [price] = sums;
   if (!price) return optionsWithoutSum(text, known);
+  const part = isShareOfOpen(text, known, price) ? 0 : paid;
   const customer = parse.hasPrice ? parse.vendorName : buyerIn(text.replace(STARTS_EARLIER, ''), client);
   const deal = { text, known, customer, part };
   const isOfBooks = /수금/.test(tags) || (parse.hasPrice && !parse.changesOrder && isOfJobInBooks(parse));
@@ -380,7 +393,25 @@ function optionsFor(title: string, client: string): MoneyOption[] {
   if (!kinds.includes('repaid') && claimOn(payee, false).total >= price)
     options.splice(spent + 1, 0, { kind: 'repaid', sum: price, party: payee });
   const isAhead = isAlone && tellsOfAdvance(text) && !paysNextStage(text, known);
-  return isAhead ? placesOfAdvance(text, options) : asOpen(text, options);
+  if (isAhead) return placesOfAdvance(text, options);
+  // "하청비 250만원" says what it was for.
+  const isCalled = findAmounts(text).some(({ role }) => role && role !== 'balance');
+  const isAnybodys =
+    !isCalled && !options.some(({ party }) => party) && !/지출/.test(text) && !hasOpenWords(text, 0);
+  return isAnybodys
+    ? [...openWithAnybody(text, price), ...options].map((option) => ({ ...option, isAnybodys }))
+    : asOpen(text, options);
+}
+
+/** "통장에 200만원 들어왔네", "15만 보냄": money from or to nobody named is for whoever has just that open. */
+function openWithAnybody(text: string, sum: number): MoneyOption[] {
+  const moved = findVerbs(text).findLast(isOfMoney);
+  if (!moved) return [];
+  const isSales = moved.verb === 'receive' || isByClient(text);
+  return [...getPartyLedgers(isSales).keys()]
+    .filter((party) => !isNoParty(party) && isOwed(claimOn(party, isSales), sum))
+    .slice(0, MOST_SUMS)
+    .map((party) => ({ kind: isSales ? 'received' : 'repaid', sum, party }));
 }
 
 // ---- money on account: "서가람 계약금 200만 받음", "한목수 선금 100만 지급". It pays the party's open bill, and where there is none it waits
@@ -476,7 +507,7 @@ function asOpen(text: string, options: MoneyOption[]): MoneyOption[] {
 const IS_PART = /원만\s?(?:받|입금|들어|보내|주[셨심]|줌|줬)|\d.*\s나머지/;
 
 const HOW_PAID = new RegExp(
-  `${wordsFor('receive', 'receiveAll', 'pay', 'transfer', 'means', 'cash', 'came', 'deposit', 'rest')}|법카|신용|체크|계좌|통장|[가-힣]{2,3}은행|농협|(?:계산서|영수증)[은는도]?\\s?(?:발행|끊)\\S*|(?:세금|현금)(?=계산서|영수증)|뱅킹|토스|페이|일시불|할부|전액|모두|다|완료|처리|정산|확인|받[음았]\\S*|들어\\S*|보[냈냄]\\S*|[줬줌]\\S*|갚\\S*|긁\\S*|[됨됐함했]\\S*`,
+  `${wordsFor('receive', 'receiveAll', 'pay', 'transfer', 'means', 'cash', 'came', 'deposit', 'rest')}|법카|신용|체크|계좌|통장|아까|방금|금방|오늘|[가-힣]{2,3}은행|농협|(?:계산서|영수증)[은는도]?\\s?(?:발행|끊)\\S*|(?:세금|현금)(?=계산서|영수증)|뱅킹|토스|페이|일시불|할부|전액|모두|다|완료|처리|정산|확인|받[음았]\\S*|들어\\S*|보[냈냄]\\S*|[줬줌]\\S*|갚\\S*|긁\\S*|[됨됐함했]\\S*`,
   'g',
 );
 /** What nobody has understood behind the sum may say that it is still to come: "50만원 카드로 하자고 함". */
@@ -499,6 +530,7 @@ export function certainPayment(
   [likeliest, other]: readonly MoneyOption[],
 ): MoneyOption | undefined {
   const { kind, sum = 0, party = '' } = likeliest ?? {};
+  if (likeliest?.isAnybodys) return undefined;
   if (likeliest?.isRest || other?.isRest) return other ? undefined : likeliest;
   if (likeliest?.isAhead) {
     const mayPayOther = other && isPaidOut(other) === isPaidOut(likeliest);

@@ -123,6 +123,13 @@ export const sellsGoods = (shop: string) => isSupplyShop(shop) || IS_DEALER.test
 /** "철물점 페인트 3만원" was bought there, as long as the words name no sign and no work: "철물점 간판 교체". */
 export const isBoughtAt = (shop: string, words: string) => sellsGoods(shop) && !namesSale(words);
 
+const PRINTS = /^[가-힣A-Z]{2,}(?:기획|광고사?|인쇄|출력)$/;
+/** "삼일기획 실사출력 9만 외상": a firm that prints does so for sign-makers, too. */
+export const isPrintedAt = (shop: string, text: string) =>
+  PRINTS.test(shop) &&
+  text.includes('외상') &&
+  wordsIn(text).some((word) => word !== shop && /(?:출력|인쇄|실사)[물비값]?$/.test(word));
+
 /** 대한아크릴, but 투명아크릴 and 실크벽지 too: goods, unless the text begins with them. */
 export const MAY_BE_GOODS = /(?:타일|벽지|조명|유리|창호|목재|자재|강재|철재|페인트|공구|볼트|스틸|아크릴)$/;
 /** 대한아크릴, 대한출력: behind such a name, what is owed or sent is theirs. */

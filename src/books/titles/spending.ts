@@ -52,6 +52,7 @@ import {
   isByClient,
   isCost,
   isDealer,
+  isPrintedAt,
   isSold,
   LOTS,
   MAY_BE_GOODS,
@@ -196,7 +197,7 @@ function mayBeSeller({ words, work, client, isClientKnown, text }: TitleOfSum): 
   if (isClientKnown) return /외상|송금|이체/.test(text) && maySell(client);
   // "25톤 크레인"
   const [first = ''] = wordsIn(words).filter((word) => !/^\d/.test(word));
-  if (/외상|송금|이체/.test(text) && maySell(first)) return true;
+  if (/외상|송금|이체/.test(text) && (maySell(first) || isPrintedAt(first, text))) return true;
   if (MAY_BE_PAID.test(client) || HIRED_PERSON.test(client) || LABOUR.test(words)) return true;
   if (mayHaveSold(client, withoutClient(work, client))) return true;
   // "구로동 온기" was found by its district, and "다온상사 강남점" by its branch: nobody takes such a name for goods.
@@ -335,7 +336,8 @@ const namesWhatIsBought: Says = (text, client) => {
     (isDealer(word) && /송금|이체/.test(text));
   const [first = '', ...goods] = words;
   // "대성건재 페인트 10만원 외상 안양교회 현장": the church is where it went. "명함 2만원 택배비 3천" begins with goods.
-  const sells = (what: string) => isBoughtAt(first, what) || (!isSold(first) && mayHaveSold(first, what));
+  const sells = (what: string) =>
+    isPrintedAt(first, text) || isBoughtAt(first, what) || (!isSold(first) && mayHaveSold(first, what));
   if (!client && sells(goods.join(' '))) return true;
   if (!client && words.some((word) => soundsLikeCustomer(word) && !isBought(word))) return false;
   // "하늘카페 상부장 추가 180만원" is more work for them, "하늘카페 크레인 추가 25만원" what it takes.

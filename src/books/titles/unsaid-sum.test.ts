@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { aClient } from '../../../test/fixtures';
 import { aDocument, booksOf } from '../../../test/ledger';
 import { openFirm } from '../../../test/no-page';
-import { moneyOptions } from './money';
+import { certainMoney, moneyOptions } from './money';
 import { remindsOfMoney } from './money-to-come';
 
 const WORKS = ['간판', '메뉴판', '네온사인', '자동문 수리', '현수막'];
@@ -60,4 +60,29 @@ test('nobody has paid a bill before it was written, so such a day lies ahead', (
     said.map(() => true),
     said.map(() => false),
   ]);
+});
+
+test('a share that is told behind its own sum is no share of that sum', () => {
+  booksOf(bill('sales', '복도 시트', 700_000, '2026-03-02'));
+  const said = ['35만 받음 반', '35만 입금 절반', '70만 반 받음', '반 35만원 들어옴'].map(
+    (words) => `${CLIENT} ${words}`,
+  );
+  expect(said.map((text) => moneyOptions(text)[0])).toMatchObject(
+    said.map(() => ({ kind: 'received', sum: 350_000 })),
+  );
+});
+
+test('money of nobody named is for whoever has just that open, and never certain', () => {
+  booksOf(bill('sales', '간판', 200_000, '2026-03-02'), bill('purchase', '모듈', 150_000, '2026-03-02'));
+  const likeliest = (text: string) => {
+    const options = moneyOptions(text);
+    const { kind, party, isAnybodys } = options[0]!;
+    return [kind, party, isAnybodys, certainMoney(text, options)];
+  };
+  for (const text of ['20만원 들어왔어', '아까 통장에 20만원 들어왔던데', '20만 입금됨'])
+    expect([text, ...likeliest(text)]).toEqual([text, 'received', CLIENT, true, undefined]);
+  for (const text of ['15만 보냄', '15만원 송금함'])
+    expect([text, ...likeliest(text)]).toEqual([text, 'repaid', SUPPLIER, true, undefined]);
+  for (const text of ['현금 7만', '7만원 보냄', '7만 들어옴'])
+    expect(moneyOptions(text).every(({ isAnybodys, party }) => isAnybodys && !party)).toBe(true);
 });

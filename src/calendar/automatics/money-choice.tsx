@@ -30,7 +30,10 @@ const TO_BE_TYPED = '받은 금액 적기';
 const NEW_AND_PAID = '새 일, 이미 받음';
 /** Of a client who owes nothing, who pays for work that is still to be billed. */
 const IN_ADVANCE = '선금으로 받음';
-type Labelled = Pick<MoneyOption, 'kind' | 'sum' | 'party' | 'received' | 'cost' | 'bill' | 'isRest'>;
+type Labelled = Pick<
+  MoneyOption,
+  'kind' | 'sum' | 'party' | 'received' | 'cost' | 'bill' | 'isRest' | 'isAnybodys'
+>;
 const isInAdvance = ({ kind, party }: Labelled) =>
   kind === 'received' && party !== '' && !isSupplier(party) && !hasToPay(party);
 /** What is paid for work that is planned is no overdue debt. */
@@ -51,7 +54,8 @@ export const labelsOf = (options: readonly Labelled[]) =>
     if (isInAdvance(option)) return `${shortWon(sum)} ${IN_ADVANCE}`;
     if (isForPlanned(option)) return `예정된 일 ${shortWon(sum)} 받음`;
     if (kind === 'carried' && isSupplier(party)) return `${shortWon(sum)} 이월 미지급`;
-    if (kind === 'received' || kind === 'repaid') return LABELS[kind].replace('돈', shortWon(sum));
+    if (kind === 'received' || kind === 'repaid')
+      return `${option.isAnybodys ? `${party} ` : ''}${LABELS[kind].replace('돈', shortWon(sum))}`;
     const label =
       kind === 'paid' && options.some((other) => other.kind === 'received' && !isInAdvance(other))
         ? NEW_AND_PAID
@@ -79,6 +83,8 @@ export function saidOption(text: string, options: readonly MoneyOption[]): Money
       lastWord(LABELS[kind]) === lastWord(text) &&
       !(kind === 'paid' && (OF_DEBT.test(text) || hasInvoice(text))),
   );
+  // Whom nobody has named owes no sale: "30만원 받음"
+  if (options[0]?.isAnybodys) return undefined;
   const isSaid = said && text.trimEnd().endsWith(` ${LABELS[said.kind]}`);
   return isSaid && options.every(({ sum }) => sum === said.sum) ? said : certainMoney(text, options);
 }
@@ -98,6 +104,13 @@ export function MoneyChoice({ id, options, onChoose, chosen, whenSaved }: MoneyC
   const labels = labelsOf(options);
   const isChosen = (option: MoneyOption | null) =>
     chosen === undefined ? undefined : sameValue(option, chosen);
+  const none = (
+    <SmallButton variant="ghost" active={isChosen(null)} onClick={() => onChoose(undefined)}>
+      적지 않음
+    </SmallButton>
+  );
+  // Where any choice is a guess, the harmless one stands first.
+  const isGuess = options[0]?.isAnybodys;
   return (
     <Choices
       id={id}
@@ -107,14 +120,13 @@ export function MoneyChoice({ id, options, onChoose, chosen, whenSaved }: MoneyC
         </>
       }
     >
+      {isGuess && none}
       {options.map((option, at) => (
         <SmallButton key={labels[at]} active={isChosen(option)} onClick={() => onChoose(option)}>
           {labels[at]}
         </SmallButton>
       ))}
-      <SmallButton variant="ghost" active={isChosen(null)} onClick={() => onChoose(undefined)}>
-        적지 않음
-      </SmallButton>
+      {!isGuess && none}
     </Choices>
   );
 }

@@ -139,6 +139,7 @@ export const isSameMoney = (one: MoneyOption, other: MoneyOption) =>
   one.sum === other.sum &&
   one.received === other.received &&
   one.bill?.id === other.bill?.id &&
+  (!one.isAnybodys || one.party === other.party) &&
   one.cost === other.cost;
 
 const costBeside = ({ title, client_name, amount }: CalendarEvent) =>

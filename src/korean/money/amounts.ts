@@ -105,9 +105,14 @@ const SLIPS = [
   ([typed, meant]) =>
     [new RegExp(String.raw`(?<=\d[\d,.]*[십백천만억]*)${typed}${WORD_END}`, 'g'), meant!] as const,
 );
+/** 현수막 천 7만: what it is made of, where 공사비 천 50만원 is 1,050만원. */
+const IS_CLOTH = /(?<=(?:현수막|배너|어닝|차양|커튼|깃발|광목)\s?)천(?=\s\d)/g;
 /** With plain signs and the unit that was meant. The length stays. */
 const withoutSlips = (text: string) =>
-  SLIPS.reduce((plain, [typed, meant]) => plain.replace(typed, meant), withKnownUnits(withPlainSigns(text)));
+  SLIPS.reduce(
+    (plain, [typed, meant]) => plain.replace(typed, meant),
+    withKnownUnits(withPlainSigns(text)).replace(IS_CLOTH, ' '),
+  );
 
 const WON_AFTER = new RegExp(String.raw`^(?:원(?!권)(?:정(?![가-힣]))?|\s원(?:정|${WORD_END}))`);
 const TAIL = new RegExp(

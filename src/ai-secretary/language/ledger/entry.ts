@@ -3,6 +3,7 @@ import { isPaidForWork, isUntaxedCost, isWages } from '../../../books/documents/
 import { dayOfBill } from '../../../books/titles/appointment';
 import { type MoneyKind, type MoneyOption, moneyOptions, readMoney } from '../../../books/titles/money';
 import { isForAll } from '../../../books/titles/named-sums';
+import { portionsIn } from '../../../books/titles/payment-note';
 import { saysOwedByUs } from '../../../books/titles/payout';
 import type { DaySpan } from '../../../korean/days';
 import { ownDays } from '../../../korean/looking';
@@ -282,7 +283,8 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: MoneyK
   const own = {
     ...(kind === 'spent' && option),
     kind,
-    sum: isWithVat ? option.sum : sum.amount,
+    // 70만 반 받음: half of it has moved.
+    sum: option && (isWithVat || portionsIn(text)[0]) ? option.sum : sum.amount,
     party: payee,
   };
   const ways = [

@@ -3,7 +3,7 @@
 import { UNNAMED_GOODS } from '../../../books/documents/item-rows';
 import type { MoneyKind } from '../../../books/titles/money';
 import { askedPart } from '../../../books/titles/payment-note';
-import { isBoughtAt } from '../../../books/titles/payout';
+import { isBoughtAt, isPrintedAt } from '../../../books/titles/payout';
 import { asksForWork, hasProduct } from '../../../books/titles/priced-parts';
 import type { PricedTitle } from '../../../books/titles/smart-title';
 import { isForHands, seemsSpent } from '../../../books/titles/spending';
@@ -103,7 +103,10 @@ export function moneyTold(reading: Reading, vendorName: string, goods: string): 
   const did = (...wanted: Verb[]) => verbs.some(({ verb, isNegated }) => wanted.includes(verb) && !isNegated);
   const isNew = newName === vendorName;
   const isVendor = reading.isVendor?.(vendorName) === true;
-  const isSeller = isVendor || HIRED_PERSON.test(vendorName) || (isNew && isBoughtAt(vendorName, goods));
+  const isSeller =
+    isVendor ||
+    HIRED_PERSON.test(vendorName) ||
+    (isNew && (isBoughtAt(vendorName, goods) || isPrintedAt(vendorName, text)));
   const words = withoutSpans(text, facts.parties);
   const isCost = isOurCost(reading) || OUTSOURCED.test(words) || isForHands(words);
   const isForUs = isCost || words.includes('자재');

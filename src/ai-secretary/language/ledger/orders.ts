@@ -2,12 +2,12 @@
 
 import { isWages } from '../../../books/documents/carry-over';
 import { NO_SUPPLIER } from '../../../books/party/vendors';
-import { openBetween } from '../../../books/party/whose';
+import { openBetween, type Whose } from '../../../books/party/whose';
 import { isOwed } from '../../../books/rules/claims/instalments';
 import { claimOn } from '../../../books/rules/ledger/ledgers';
 import { dayOfBill, dueDayIn } from '../../../books/titles/appointment';
 import { withDiscount } from '../../../books/titles/discount';
-import { type MoneyOption, readMoney as readTitle } from '../../../books/titles/money';
+import { type MoneyOption, moneyOptions, readMoney as readTitle } from '../../../books/titles/money';
 import { remindsOfMoney } from '../../../books/titles/money-to-come';
 import { withoutSum } from '../../../books/titles/named-sums';
 import { isByClient, isCostOwed, mayBePaid, payoutIn, saysOwedByUs } from '../../../books/titles/payout';
@@ -64,6 +64,14 @@ export const ASKS_WHERE_SPENT =
 const missing = (what: 'party' | 'amount', vendorName: string, question: string) =>
   intent('create_ledger_entry', { ledgerEntry: { vendorName }, missing: what }, question);
 
+/** 통장에 200만원 들어왔네: a button for each who owes just that. */
+function whoHasOpen(options: readonly MoneyOption[]): Whose | undefined {
+  const choices = options.flatMap(({ isAnybodys, party: name }) =>
+    isAnybodys && name ? { name, isNew: false } : [],
+  );
+  return choices[0] && { written: '', party: '', isKnown: false, choices };
+}
+
 /** 카페 온도 계약금 300만원 들어왔어, where 카페 온도 성수점 is known: another branch may pay for itself. */
 function askParty({ text, facts }: Reading): ParsedIntent {
   const proposed = proposedClientsIn(text);
@@ -82,7 +90,7 @@ function askParty({ text, facts }: Reading): ParsedIntent {
   const ledgerEntry = { vendorName: '' };
   return intent(
     'create_ledger_entry',
-    { ledgerEntry, missing: 'party', whose },
+    { ledgerEntry, missing: 'party', whose: whose ?? whoHasOpen(moneyOptions(text)) },
     // Of a bank's list, each line is asked for by itself.
     question ||
       `📒 ${facts.amounts.map(({ value }) => formatWon(value)).join(', ')}, 어느 거래처인가요? 이름만 말씀하셔도 됩니다.`,
@@ -111,6 +119,8 @@ function openCard(
   known: object = {},
 ): ParsedIntent | undefined {
   const { text, facts, party, today } = reading;
+  // Where nothing tells whose it is, no kind of money is likelier than the question.
+  if (options[0]?.isAnybodys && facts.amounts[0] && !party.name) return askParty(reading);
   const { name, unread } = goodsOf(text, facts);
   const words = unread.filter((word) => !isPredicate(word)).join(' ');
   const paymentMethod = methodOf(text, facts);
