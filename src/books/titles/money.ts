@@ -11,7 +11,7 @@ import { findVat } from '../../korean/money/vat';
 import { isBill } from '../../korean/own-costs';
 import { readText } from '../../korean/read';
 import { collapseSpaces, wordsLeft } from '../../korean/text';
-import { isNobody, isWorkWord } from '../../korean/trade-words';
+import { isNobody, isWorkWord, mayNameMaker } from '../../korean/trade-words';
 import { findVerbs, isOfMoney } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';
 import { isWages, usualVatMode } from '../documents/carry-over';
@@ -35,7 +35,7 @@ import {
   sumsIn,
   withoutRest,
 } from './named-sums';
-import { withoutIntroduction } from './new-client';
+import { soundsLikeCustomer, withoutIntroduction } from './new-client';
 import { isOfOpenJob, paysPlannedJob } from './open-job';
 import { askedPart, hasNote, paymentNotesIn, portionsIn, shareOf } from './payment-note';
 import { isByClient, isHandedOver, isOwnBill, mayBePaid, payoutIn, saysPaidByUs } from './payout';
@@ -113,15 +113,26 @@ function buyerIn(text: string, client: string): string {
   if (!isNoParty(client)) return client;
   if (namesSeveralClients(text)) return '';
   const spans = readText(text);
-  const [sum] = spans.filter(({ kind }) => kind === 'amount');
+  const [sum] = spans.filter((span) => span.kind === 'amount');
   // 서초빌라 302호 is another customer than 서초빌라 401호.
   const others = spans.filter((span) => span.kind !== 'code' || !['address', 'name'].includes(span.code));
   const words = wordsLeft(text, others);
-  const beforePrice = withoutIntroduction(words.slice(0, sum?.start).trim());
+  // "태양샷시 계약금 100만원", "온새미로 50만원 입금": a party stands before money that has a name or was handed over, as before goods.
+  const isMoved = (saysCome(text) || isHandedOver(text)) && !/결[제재]|긁|카드/.test(text);
+  const isOfParty = sum?.role === 'deposit' || sum?.role === 'balance' || isMoved;
+  const label = isOfParty ? ' 잔금' : '';
+  const beforePrice = withoutIntroduction(words.slice(0, sum?.start).trim() + label);
   const { name, exists } = clientOfTitle(words.trim(), '', beforePrice);
   // "50만원 입금됨", "30만원 보내줘야 돼"
   const isTold = name !== '' && findVerbs(words).some(({ start }) => words.startsWith(name, start));
-  return exists || !(isNobody(name) || isWorkWord(name) || isTold) ? name : '';
+  const isNoName = isNobody(name) || (isWorkWord(name) && !mayNameMaker(name)) || isTold;
+  // "시청 주차 9천원", "알바 일당 13만원": nobody is billed for what the firm itself pays.
+  const ofMoney = wordsLeft(
+    text,
+    spans.filter(({ kind }) => kind !== 'amount'),
+  );
+  const isOwnCost = isBill(ofMoney) && !soundsLikeCustomer(name);
+  return exists || !(isNoName || isOwnCost) ? name : '';
 }
 
 /** "이월 만복상회", "옛날장부 진미식당": that word is nobody's name. */

@@ -1,5 +1,6 @@
 /** Whom a title is for when the firm knows nobody in it: its first words, as far as they can be a name. */
 import { today } from '../../core/values/dates';
+import { endsInConsonant } from '../../core/values/hangul';
 import { BANK } from '../../korean/codes';
 import { findDays, isHolidayName } from '../../korean/days';
 import { hasSum } from '../../korean/money/amounts';
@@ -15,6 +16,7 @@ import {
 import { findQuantities } from '../../korean/quantities';
 import { findSizes } from '../../korean/sizes';
 import { wordsLeft } from '../../korean/text';
+import { findTimes } from '../../korean/times';
 import {
   BRANCH_SUFFIX_REGEX,
   FAMILY,
@@ -36,7 +38,26 @@ import { endsClause, findVerbs, isPredicate, saysWhich } from '../../korean/verb
 import { isWordFor } from '../../korean/vocabulary';
 
 /** 다온상사님, 다온상사에, 다온상사네 */
-export const PARTICLE = new RegExp(`(?:님(?:이랑)?|에서|에게|한테|에|께|(?:^|(?<=${FIRM_KIND}))네)$`);
+export const PARTICLE = new RegExp(`(?:님(?:이랑)?|에서|에게서?|한테서?|에|께|(?:^|(?<=${FIRM_KIND}))네)$`);
+
+/** 우림전기가, 하나약국은, 미리내스튜디오랑, 오복정육점네 */
+const TOLD_OF = /^(\S{2,}?)(이랑|랑|하고|와|이|가|은|는|네)$/;
+/** They differ behind a consonant: 박도은 and 한우본가 end so by themselves. */
+const IS_BEHIND_CONSONANT: Readonly<Record<string, boolean>> = {
+  ...{ 이랑: true, 이: true, 은: true },
+  ...{ 랑: false, 와: false, 가: false, 는: false },
+};
+
+/** A name without the particle that hangs on it. What may as well be its end stays: 멍멍이, 한사랑, 둘리네. */
+export function withoutParticle(typed: string): string {
+  const word = typed.replace(PARTICLE, '');
+  const [, name = '', particle = ''] = TOLD_OF.exec(word) ?? [];
+  const isOther = (IS_BEHIND_CONSONANT[particle] ?? endsInConsonant(name)) !== endsInConsonant(name);
+  if (!name || word !== typed || isOther || isFullName(word) || HOUSEHOLD.test(word)) return word;
+  if (DOOR.test(name) || soundsLikeCustomer(name)) return name;
+  const isTold = /^[가은는]$/.test(particle) || (/^[이네]$/.test(particle) && name.length > 2);
+  return isTold && !soundsLikeCustomer(word) ? name : word;
+}
 
 /** How a client was found is said before the name: "새 손님 김영수", "새로 생긴 하나약국", "네이버 예약 정수진님", "김대리 소개 망원동 카페". */
 const INTRODUCTION = new RegExp(
@@ -131,7 +152,7 @@ const isWhere = (name: readonly string[], last: string) =>
 
 /** Whether a word still belongs to the name before it: the 1203호 of a home, the shop of a district, the branch of a firm. */
 function goesOn(name: readonly string[], typed: string, next = ''): boolean {
-  const word = typed.replace(PARTICLE, '');
+  const word = withoutParticle(typed);
   const last = name.at(-1)!;
   if (isLegalForm(word)) return true;
   if (isLegalForm(last) || isPractice(last)) return !isProductOrSpecWord(word) && !/[료비세금]$/.test(word);
@@ -223,7 +244,8 @@ function wordsFromName(text: string): string[] {
   if (price > 0) words.length = price;
   // "김사장 대성건설 간판" is for the firm, and "박정호님 힐스테이트 205동 1702호" for who lives there.
   const [person = '', firm = ''] = words;
-  if (PERSON.test(person) && (isNamedShop(firm) || withoutLegalForm(firm) !== firm)) words.shift();
+  if (PERSON.test(withoutParticle(person)) && (isNamedShop(firm) || withoutLegalForm(firm) !== firm))
+    words.shift();
   const door = words.findLastIndex(isHomeNumber);
   const resident = door > 1 && personAt(words.join(' '));
   if (resident) {
@@ -254,20 +276,31 @@ function isNoCustomer(first: string, second: string): boolean {
   return isThing && !(soundsLikeCustomer(first) || NAMED_BUILDING.test(first) || WITH_ROLE.test(first));
 }
 
+/** "어제 | 다온상사 간판", "4월 6일 오전에 | 다온상사 간판", but "추석 현수막" */
+function withoutWhen(text: string): string {
+  const whens = [...findDays(text, { today: today() }), ...findTimes(text)];
+  const when = whens.find(({ start }) => !text.slice(0, start).trim());
+  if (!when || isHolidayName(text.slice(when.start, when.end).trim())) return text;
+  return withoutWhen(text.slice(when.end).trimStart());
+}
+
 /** The first word that can be a name, with those that go on with it: "다온상사 강남점 간판", "래미안 101동 1203호 김민정님 도배". */
-export function guessNewClient(text: string): string {
+export function guessNewClient(typed: string): string {
+  const text = withoutWhen(typed);
   // Of a bare 부동산 only the place tells which.
   const [placed = '', shop = ''] = BESIDE_PLACE.exec(text) ?? [];
   if (isAnyShop(shop) && !isPlace(shop) && !isProductOrSpecWord(shop)) return placed;
   const words = wordsFromName(text);
-  const [typed = '', second = ''] = words;
-  const first = typed.replace(/,$/, '');
+  const [said = '', second = ''] = words;
+  const whole = said.replace(/,$/, '');
+  // 동아어닝에 is a name, where 동아어닝 may be goods.
+  const first = PARTICLE.test(whole) ? whole : withoutParticle(whole);
   if (isNoCustomer(first, second)) return '';
   let end = 1;
   while (end < words.length && goesOn(words.slice(0, end), words[end]!, words[end + 1])) end++;
   const name = words.slice(0, end);
   if (districtsBefore(name) === end) return '';
-  const called = name.join(' ').replace(PARTICLE, '').replace(/,$/, '');
+  const called = [...name.slice(0, -1), withoutParticle(name.at(-1)!)].join(' ').replace(/,$/, '');
   if (COUNTS_PARTS.test(called) && !beginsName(first, second)) return '';
   return ADDRESSED_NAME.exec(called)?.[1] ?? called;
 }
@@ -311,7 +344,7 @@ export const clientBehind = (text: string): string =>
 const isNamedShop = (word: string) => isShop(word) && !isAnyShop(word);
 function wholeNameIn(text: string): string {
   const said = text.replace(/^[\s,(/]+|[\s,)]+$/g, '').replace(ADDRESSED, '');
-  const called = said.split(' ').at(-1)!.replace(PARTICLE, '');
+  const called = withoutParticle(said.split(' ').at(-1)!);
   const isName = isNamedShop(called) || isFullName(called) || (said.includes(' ') && DOOR.test(called));
   return isName && guessNewClient(said) === said.replace(PARTICLE, '') ? said.replace(PARTICLE, '') : '';
 }

@@ -11,7 +11,7 @@ export const getCharChosung = (character: string) =>
     ? INITIALS.charAt(Math.floor((character.charCodeAt(0) - FIRST_SYLLABLE) / SYLLABLES_PER_INITIAL))
     : character;
 
-const endsInConsonant = (syllable: string) => (syllable.charCodeAt(0) - FIRST_SYLLABLE) % 28 > 0;
+export const endsInConsonant = (word: string) => (word.charCodeAt(word.length - 1) - FIRST_SYLLABLE) % 28 > 0;
 
 /** A template can't know which word comes before "을(를)". */
 export const withObjectParticles = (text: string) =>

@@ -1,21 +1,22 @@
 /** Who was paid, where the books don't know him yet. */
 
 import { isWages } from '../../../books/documents/carry-over';
-import { isBeside, isShop } from '../../../books/titles/new-client';
+import { isBeside, withoutParticle } from '../../../books/titles/new-client';
 import { isByClient } from '../../../books/titles/payout';
 import { seemsSpent, shopIn } from '../../../books/titles/spending';
+import { clientOfTitle } from '../../../books/titles/title-client';
 import type { Code } from '../../../korean/codes';
 import { withNewName } from '../../../korean/names/parties';
 import { isFullName } from '../../../korean/names/residents';
 import type { Span } from '../../../korean/span';
 import { wordsLeft } from '../../../korean/text';
-import { HIRED_PERSON, isByTradesman, isNobody, isSupplyShop, PERSON } from '../../../korean/trade-words';
+import { HIRED_PERSON, isByTradesman, isNobody, isSupplyShop } from '../../../korean/trade-words';
 import { isPredicate, saysWhich } from '../../../korean/verbs';
 import { wordsFor } from '../../../korean/vocabulary';
 import { type Facts, isUnread, isWord, type Word } from '../facts';
 import { type Reading, readSentence } from '../reading';
 import { optionsFor } from './entry';
-import { goodsOf, isOwnCost, isTradeWord, isWorkerName, SAID_AT_PARTY } from './goods';
+import { isOwnCost, isTradeWord, isWorkerName, SAID_AT_PARTY } from './goods';
 import { ARRIVES, PAID_IN_SHOP } from './kinds';
 
 /** 도배 이실장 50만원 지급, 미장 김반장 25만원 현금, 목공 김씨한테 50만원 줬어; but 도배 김사장 50만원 입금 may have come from him. */
@@ -95,27 +96,23 @@ function newPayee(reading: Reading): string {
 const mayBeShop = (word: string) =>
   isSupplyShop(word) || (word.length > 3 && !isBeside(word) && !isOwnCost(word));
 
-/** 온기네일이, 박사장님이; but 이 may end a name as well. */
-function withoutParticle(said: string): string {
-  const name = said.replace(/[이가]$/, '');
-  return isShop(name) || PERSON.test(name) || EMPLOYEE.test(name) ? name : said;
-}
-
 /** 래미안 405호, 새봄분식: whoever the sentence names, and the books don't know yet. */
 function newNameIn(reading: Reading): string {
   const { text, facts } = reading;
-  const { first } = goodsOf(text, facts);
-  const mayBeName = (first.length > 3 || isFullName(first)) && !isTradeWord(first);
-  const guessed = optionsFor(reading, '').find(({ party }) => party)?.party ?? (mayBeName ? first : '');
+  const guessed =
+    optionsFor(reading, '').find(({ party }) => party)?.party ??
+    // 한길빌라 잔금 300만원: the books know who has work done there.
+    clientOfTitle(wordsLeft(text, facts.amounts), '').open?.written ??
+    '';
   const isNamed = !isOwnCost(text) || mayBeShop(guessed);
-  const name = withoutParticle(unknownParty(facts) || (isNamed && guessed) || workerIn(reading));
+  const name = unknownParty(facts) || (isNamed && guessed) || workerIn(reading);
   // 1203호 alone is nobody.
   return /^\d+[동호층]/.test(name) ? '' : name;
 }
 
 /** The sentence as it is read once the books know whom it names. */
 function withName(reading: Reading, said: string, isSeller: boolean): Reading {
-  const newName = said.replace(/(?<=..)님?(?:에게서?|에서|한테서?|에|께)?$/, '');
+  const newName = withoutParticle(said);
   if (!newName || isNoName(newName) || reading.parties.includes(newName)) return reading;
   const isVendor = (party: string) => (isSeller && party === newName) || reading.isVendor?.(party) === true;
   const parties = withNewName(newName, reading.parties);
