@@ -78,3 +78,64 @@ test.each([
   expect(onPhone(words), 'on the phone').toEqual(form);
   expect(toAssistant(words), 'for the assistant').toEqual(form);
 });
+
+/** Whom the money's card, field or first choice names. */
+const named = (party: string | null | undefined, options: readonly { party: string }[] = []) =>
+  party || (options.find((option) => option.party)?.party ?? '');
+
+const WAYS: Record<string, (said: string) => string> = {
+  form: (title) => {
+    openJob();
+    eventDraft.set({ title });
+    return named(eventDraft.get().client, openMoney(eventDraft.get()));
+  },
+  phone: (line) => named(quickEvent(line).client_name, openMoneyIn(line)),
+  assistant: (said) => {
+    const around = surroundingsNow();
+    const found = parseLocalKoreanCommand(said, around) ?? readWithoutModel(readTold(said, around));
+    if (found?.action === 'create_event') return found.params.vendorName ?? '';
+    if (found?.action !== 'create_ledger_entry') return '';
+    return named(found.params.ledgerEntry['vendorName'] as string, found.params.options);
+  },
+};
+
+/** With a particle that fits its last sound. */
+const NEW_NAMES: readonly [name: string, ...particles: string[]][] = [
+  ['오복정육점', '이', '은', '이랑', '네'],
+  ['윤슬카페', '가', '는', '랑', '네'],
+  ['새솔치과', '가', '에서'],
+  ['가온초등학교', '는', '에서'],
+  ['박서진', '은', '한테'],
+  ['행운빌라 302호', '가', '랑', '네'],
+  ['우림전기', '가', '는', '네'],
+  ['누리인쇄', '가', '한테'],
+  ['온새미로', '가', '는', '네'],
+  ['은하세탁', '이', '은', '네'],
+];
+const TOLD: readonly ((who: string) => string)[] = [
+  (who) => `${who} 입간판 13만원`,
+  (who) => `어제 ${who} 유리 선팅 끝났고 65만원 청구하면 돼`,
+  (who) => `오전에 ${who} 거울 달아줬어 38만원`,
+  (who) => `${who} 계약금 100만원 입금`,
+];
+test.each(NEW_NAMES)(
+  '%s is called so wherever a new name is typed, with %s or another particle',
+  (...parts) => {
+    const [name, ...particles] = parts;
+    for (const particle of ['', ...particles])
+      for (const tell of TOLD)
+        for (const [way, read] of Object.entries(WAYS)) {
+          const said = tell(name + particle);
+          expect(`${way}: ${said}: ${read(said)}`).toBe(`${way}: ${said}: ${name}`);
+        }
+  },
+);
+
+test.each([
+  '어제 시청 주차 9천원',
+  '오늘 알바 일당 13만원 줬어',
+  '28일 트럭 펑크 때운 거 3만원',
+  '타일은 60만원',
+])('nobody is called by a word of "%s"', (said) => {
+  for (const read of Object.values(WAYS)) expect(['', '미지정 매입처']).toContain(read(said));
+});

@@ -35,7 +35,7 @@ import {
   sumsIn,
   withoutRest,
 } from './named-sums';
-import { soundsLikeCustomer, withoutIntroduction } from './new-client';
+import { withoutIntroduction } from './new-client';
 import { isOfOpenJob, paysPlannedJob } from './open-job';
 import { askedPart, hasNote, paymentNotesIn, portionsIn, shareOf } from './payment-note';
 import { isByClient, isHandedOver, isOwnBill, mayBePaid, payoutIn, saysPaidByUs } from './payout';
@@ -131,8 +131,7 @@ function buyerIn(text: string, client: string): string {
     text,
     spans.filter(({ kind }) => kind !== 'amount'),
   );
-  const isOwnCost = isBill(ofMoney) && !soundsLikeCustomer(name);
-  return exists || !(isNoName || isOwnCost) ? name : '';
+  return exists || !(isNoName || isBill(ofMoney)) ? name : '';
 }
 
 /** "이월 만복상회", "옛날장부 진미식당": that word is nobody's name. */

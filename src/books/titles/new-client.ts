@@ -38,25 +38,23 @@ import { endsClause, findVerbs, isPredicate, saysWhich } from '../../korean/verb
 import { isWordFor } from '../../korean/vocabulary';
 
 /** 다온상사님, 다온상사에, 다온상사네 */
-export const PARTICLE = new RegExp(`(?:님(?:이랑)?|에서|에게서?|한테서?|에|께|(?:^|(?<=${FIRM_KIND}))네)$`);
+const PARTICLE = new RegExp(`(?:님(?:이랑)?|에서|에게서?|한테서?|에|께|(?<=${FIRM_KIND})네)$`);
 
 /** 우림전기가, 하나약국은, 미리내스튜디오랑, 오복정육점네 */
-const TOLD_OF = /^(\S{2,}?)(이랑|랑|하고|와|이|가|은|는|네)$/;
-/** They differ behind a consonant: 박도은 and 한우본가 end so by themselves. */
-const IS_BEHIND_CONSONANT: Readonly<Record<string, boolean>> = {
-  ...{ 이랑: true, 이: true, 은: true },
-  ...{ 랑: false, 와: false, 가: false, 는: false },
-};
+const TOLD_OF = /^(.{2,}?)(이랑|랑|하고|와|이|가|은|는|네)$/;
+/** Others stand behind a vowel: 박도은 and 한우본가 end so by themselves. */
+const BEHIND_CONSONANT = /^(?:이랑|하고|이|은|네)$/;
+const BEHIND_VOWEL = /^(?:랑|하고|와|가|는|네)$/;
 
 /** A name without the particle that hangs on it. What may as well be its end stays: 멍멍이, 한사랑, 둘리네. */
 export function withoutParticle(typed: string): string {
   const word = typed.replace(PARTICLE, '');
   const [, name = '', particle = ''] = TOLD_OF.exec(word) ?? [];
-  const isOther = (IS_BEHIND_CONSONANT[particle] ?? endsInConsonant(name)) !== endsInConsonant(name);
-  if (!name || word !== typed || isOther || isFullName(word) || HOUSEHOLD.test(word)) return word;
-  if (DOOR.test(name) || soundsLikeCustomer(name)) return name;
-  const isTold = /^[가은는]$/.test(particle) || (/^[이네]$/.test(particle) && name.length > 2);
-  return isTold && !soundsLikeCustomer(word) ? name : word;
+  const isParticle = (endsInConsonant(name) ? BEHIND_CONSONANT : BEHIND_VOWEL).test(particle);
+  if (word !== typed || !isParticle || isFullName(word) || HOUSEHOLD.test(word)) return word;
+  if (soundsLikeCustomer(name)) return name;
+  const isClear = /^[가은는]$/.test(particle) || (/^[이네]$/.test(particle) && name.length > 2);
+  return isClear && !soundsLikeCustomer(word) ? name : word;
 }
 
 /** How a client was found is said before the name: "새 손님 김영수", "새로 생긴 하나약국", "네이버 예약 정수진님", "김대리 소개 망원동 카페". */
@@ -300,7 +298,7 @@ export function guessNewClient(typed: string): string {
   while (end < words.length && goesOn(words.slice(0, end), words[end]!, words[end + 1])) end++;
   const name = words.slice(0, end);
   if (districtsBefore(name) === end) return '';
-  const called = [...name.slice(0, -1), withoutParticle(name.at(-1)!)].join(' ').replace(/,$/, '');
+  const called = withoutParticle(name.join(' ')).replace(/,$/, '');
   if (COUNTS_PARTS.test(called) && !beginsName(first, second)) return '';
   return ADDRESSED_NAME.exec(called)?.[1] ?? called;
 }
@@ -346,7 +344,8 @@ function wholeNameIn(text: string): string {
   const said = text.replace(/^[\s,(/]+|[\s,)]+$/g, '').replace(ADDRESSED, '');
   const called = withoutParticle(said.split(' ').at(-1)!);
   const isName = isNamedShop(called) || isFullName(called) || (said.includes(' ') && DOOR.test(called));
-  return isName && guessNewClient(said) === said.replace(PARTICLE, '') ? said.replace(PARTICLE, '') : '';
+  const name = guessNewClient(said);
+  return isName && said.startsWith(name) && name.endsWith(called) ? name : '';
 }
 
 /** What nobody would take for goods, even if nothing else is said. */
@@ -366,10 +365,7 @@ const isNoName = (word: string) => /^[\d-]+$/.test(word) || isTask(word) || isOf
 export function wordsBeforeTrade(text: string): string {
   const words = text.split(' ').filter(Boolean);
   const end = words.findIndex((word) => isNoName(word) || isStage(word));
-  return words
-    .slice(0, end < 0 ? words.length : end)
-    .join(' ')
-    .replace(PARTICLE, '');
+  return withoutParticle(words.slice(0, end < 0 ? words.length : end).join(' '));
 }
 
 /**

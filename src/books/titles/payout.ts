@@ -33,7 +33,7 @@ import { isSupplier } from '../party/directory';
 import { isOwed } from '../rules/claims/instalments';
 import { claimOn } from '../rules/ledger/ledgers';
 import { appointmentIn, dueDayIn } from './appointment';
-import { guessNewClient, PARTICLE } from './new-client';
+import { guessNewClient, withoutParticle } from './new-client';
 import { hasInvoice, hasNote, portionsIn } from './payment-note';
 import { isOldDebt } from './priced-parts';
 import { clientsIn, proposedClientsIn } from './title-client';
@@ -222,7 +222,7 @@ export function subcontractorIn(title: string): string {
 /** Somebody whom the books don't know. */
 function strangerIn(title: string, parties: readonly Named[], isPaidOut: boolean): string {
   const typed = wordsBeside(title, parties).filter((word) => !/^현장에?$/.test(word));
-  const words = typed.map((word) => word.replace(PARTICLE, ''));
+  const words = typed.map(withoutParticle);
   // "목수 이씨 김씨 28만원씩", "박씨랑 김씨": one of them didn't get it all.
   if (words.filter((word) => /^[가-힣]씨(?:이?랑|하고|[와과])?$/.test(word)).length > 1) return '';
   const isName = (word: string) => /[가-힣A-Za-z]/.test(word) && !isOfTrade(word);
@@ -237,7 +237,7 @@ function strangerIn(title: string, parties: readonly Named[], isPaidOut: boolean
   const isBeside = (word: string, at: number) =>
     (parties[0] || BY_US.test(title)) && isBeforeWork(word, words[at + 1]);
   return (
-    sender?.replace(PARTICLE, '') ||
+    (sender && withoutParticle(sender)) ||
     subcontractorIn(title) ||
     tradesmanIn(typed.join(' ')) ||
     words.find((word) => HIRED_PERSON.test(word)) ||
@@ -299,7 +299,7 @@ const isMaterialCost = isWordFor('materialCost');
 const ENDS_AS_GOODS = new RegExp(`${wordsFor('material', 'stock')}값?$`);
 /** "종로타일 백시멘트 8만원 카드긁음": what a dealer's goods cost, unless just so much was open with him. */
 function isPaidForGoods(text: string, payee: string, parties: readonly Named[]): boolean {
-  const words = wordsBeside(text, parties).map((word) => word.replace(PARTICLE, ''));
+  const words = wordsBeside(text, parties).map(withoutParticle);
   return (
     (BY_MEANS.test(text) || paymentsIn(text).length > 0) &&
     !namesSale(words.join(' ')) &&
@@ -326,7 +326,7 @@ function isNewPurchase(text: string, payee: string, parties: readonly Named[]): 
 /** Somebody new surely gets the money: he is hired, or is named as its receiver. */
 function isSurelyPaid(payee: string, text: string, parties: readonly Named[]): boolean {
   const typed = wordsBeside(text, parties);
-  const words = typed.map((word) => word.replace(PARTICLE, '')).filter((word) => word !== payee);
+  const words = typed.map(withoutParticle).filter((word) => word !== payee);
   const isTradesman = HIRED_PERSON.test(payee) || tradesmanIn(typed.join(' ')) === payee;
   // "김씨 전등 5만원 보냄" may be a sale.
   const isHired =
@@ -347,7 +347,7 @@ function isSurelyPaid(payee: string, text: string, parties: readonly Named[]): b
 
 /** Nobody is named, and all of the words are understood as what a job takes. */
 function isSurelyBought(text: string, parties: readonly Named[]): boolean {
-  const words = wordsBeside(text, parties).map((word) => word.replace(PARTICLE, ''));
+  const words = wordsBeside(text, parties).map(withoutParticle);
   const isBought =
     IS_SPENT.test(text) ||
     // Who is owed something has a name.

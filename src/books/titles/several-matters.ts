@@ -13,7 +13,7 @@ import { isNobody, isOfTrade, isSupplyShop, peopleNamedIn } from '../../korean/t
 import { findVerbs, saidInFull, type VerbSpan } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';
 import { partyNames } from '../party/vendors';
-import { guessNewClient, isBeside, PARTICLE, soundsLikeCustomer } from './new-client';
+import { guessNewClient, isBeside, soundsLikeCustomer, withoutParticle } from './new-client';
 import { namesGoods } from './priced-parts';
 import { clauseStarts, mattersOfParty } from './statements';
 import { findCustomers } from './title-client';
@@ -104,7 +104,7 @@ function partiesIn(text: string, names: PartyNames): Named[] {
   const alike = notesAlike(text);
   if (alike[0]) return alike;
   const strangers = Array.from(text.matchAll(/(?<!\S)[^\s,]+/g), ({ 0: word, index: start }) => {
-    const name = word.replace(/(?:이?랑|하고|[은는도이가와과])$/, '').replace(PARTICLE, '');
+    const name = withoutParticle(word);
     return { kind: 'party', start, end: start + word.length, name };
   }).filter(
     ({ start, end, name }) =>

@@ -43,7 +43,7 @@ import { toWon } from '../rules/amounts';
 import { isOwed } from '../rules/claims/instalments';
 import { isPurchaseStatementEvent } from '../rules/classify';
 import { claimOn, getPartyLedger } from '../rules/ledger/ledgers';
-import { isShop, PARTICLE, SIGN, soundsLikeCustomer } from './new-client';
+import { isShop, SIGN, soundsLikeCustomer, withoutParticle } from './new-client';
 import { hasInvoice } from './payment-note';
 import {
   IS_GIVEN,
@@ -222,7 +222,7 @@ function tellsOfSale(text: string, client: string): boolean {
   const words = wordsIn(wordsLeft(text, counts));
   // But 김밥 alone is a meal.
   const isCustomer = (word: string) =>
-    soundsLikeCustomer(word.replace(PARTICLE, '')) && !isDealer(word) && !isFirmKind(word);
+    soundsLikeCustomer(withoutParticle(word)) && !isDealer(word) && !isFirmKind(word);
   return (
     (client !== '' && resolveParty(client).exists) ||
     !/[가-힣A-Za-z]/.test(wordsLeft(text, [...counts, ...findAmounts(text)])) ||

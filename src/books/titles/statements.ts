@@ -18,7 +18,7 @@ import { wordsFor } from '../../korean/vocabulary';
 import { sumOf } from '../rules/amounts';
 import { claimOn } from '../rules/ledger/ledgers';
 import { appointmentIn } from './appointment';
-import { guessNewClient, PARTICLE } from './new-client';
+import { guessNewClient, withoutParticle } from './new-client';
 import { withOthersBill } from './others-bill';
 import { hasInvoice, portionsIn, shareOf } from './payment-note';
 import { namedPayee, payoutIn } from './payout';
@@ -161,7 +161,7 @@ function promiseAt(text: string, start: number, clauses: readonly number[]): Pro
   // 하늘카페 간판 60만원, 하늘카페 말일에 준대
   if (
     left &&
-    !(isClause && ((IS_GIVER.test(left) && !namesGoods(left)) || told.includes(left.replace(PARTICLE, ''))))
+    !(isClause && ((IS_GIVER.test(left) && !namesGoods(left)) || told.includes(withoutParticle(left))))
   )
     return undefined;
   const spoken = ({ start, end }: Span) =>
@@ -368,12 +368,7 @@ const SUBJECT = /^(\S{2,}?)(?:이?랑|[이가은는])(?=\s)/;
 /** Whom it tells of, be he known or new. */
 function partyOf(text: string, isSpent: boolean): string {
   const payee = isSpent && namedPayee(text);
-  const known = clientsIn(text)[0]?.name;
-  if (payee || known) return payee || known!;
-  const { days, times } = appointmentIn(text);
-  const words = collapseSpaces(wordsLeft(text, [...days, ...times, ...findAmounts(text)]));
-  const [, subject = ''] = SUBJECT.exec(words) ?? [];
-  return guessNewClient(words) || guessNewClient(words.replace(SUBJECT, '$1')) || (isSpent ? subject : '');
+  return payee || (clientsIn(text)[0]?.name ?? guessNewClient(text));
 }
 
 /** Each appointment by itself: 수욜 9시 은빛요양원 실측 | 금욜 10시 시공. */

@@ -34,9 +34,9 @@ import {
   isPrivateCustomer,
   NEIGHBOUR,
   newVisitedClient,
-  PARTICLE,
   soundsLikeCustomer,
   VILLAGE,
+  withoutParticle,
 } from './new-client';
 
 const WHERE = String.raw`(?:[정후]문 |건물 )?(?:옆|앞|뒤|건너편|맞은편|근처|위층|윗층|아래층)|같은 건물|건물|상가|지하|\d+층`;
@@ -127,7 +127,7 @@ function withoutName(phrase: string, client: string): string {
   );
   const [first = '', ...others] = text.slice(client.length).split(' ');
   const rest = beginsWithParty(text, client)
-    ? withoutTitleOfAddress([first.replace(PARTICLE, ''), ...others].join(' '))
+    ? withoutTitleOfAddress([withoutParticle(client + first).slice(client.length), ...others].join(' '))
     : wordsLeft(text, findCustomers(text, [client]));
   return collapseSpaces(known[0] ? wordsLeft(text, known) : rest).replace(OUTER_SEPARATORS, '');
 }
