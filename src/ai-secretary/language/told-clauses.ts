@@ -46,8 +46,9 @@ function withoutBalance(said: string): string {
   const start = clauseStarts(said).at(-1)!;
   const told = said.slice(0, start).trim();
   const isTold =
-    findAmounts(told)[0] && findVerbs(told).some((verb) => isOfMoney(verb) && verb.mood === 'done');
-  return isTold && /얼마.*남|남.*얼마|잔액/.test(said.slice(start)) ? told : said;
+    findAmounts(told)[0] &&
+    findVerbs(told).some((verb) => isOfMoney(verb) && ['done', 'link'].includes(verb.mood));
+  return isTold && /얼마.*남|남.*얼마|잔액|끝이/.test(said.slice(start)) ? told : said;
 }
 
 /** Each order or matter of a line by itself. What is asked, or is a note, stays whole. */

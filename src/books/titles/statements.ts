@@ -40,6 +40,12 @@ const TOLD = new RegExp(
   'g',
 );
 
+/** 계약금 50만 입금 | 중도금 30만 입금 */
+const NEXT_STAGE = new RegExp(
+  `(?<=\\d[천백만]*원?\\s)${wordsFor('transfer', 'receive')}(?=\\s${wordsFor('deposit', 'rest')}\\s\\d)`,
+  'g',
+);
+
 /** Where the clauses of a text begin. */
 export function clauseStarts(text: string): number[] {
   const verbs = ownVerbs(text).filter(
@@ -52,7 +58,9 @@ export function clauseStarts(text: string): number[] {
   );
   const ends = [
     ...verbs.map(({ end }) => end),
-    ...[...told, ...text.matchAll(SEPARATOR)].map(({ 0: said, index }) => index + said.length),
+    ...[...told, ...text.matchAll(SEPARATOR), ...text.matchAll(NEXT_STAGE)].map(
+      ({ 0: said, index }) => index + said.length,
+    ),
   ];
   const starts = ends.map((end) => end + JOINT.exec(text.slice(end))![0].length);
   return [...new Set([0, ...starts])].filter((start) => start < text.length).sort((a, b) => a - b);
@@ -68,6 +76,7 @@ const LABEL = new RegExp(
   `(?<![가-힣])(?:${wordsFor('rest', 'owed', 'deposit', 'transfer', 'receive', 'pay')}|나머[지진]|남은\\s?(?:거|것|돈)?|절?반|돈|대금|금액)(?:일자?|날)?(?:[은는이도]|이?[야래]|이?에요|예요|입니다|임)?(?![가-힣])`,
   'g',
 );
+const NAMES_DEPOSIT = new RegExp(wordsFor('deposit'));
 const NAMES_REST = new RegExp(`${wordsFor('rest')}|나머[지진]|남은|(?<![가-힣])절?반은`);
 /** What may stand beside them: 마저, 계좌로, 예정이야, 잊지 않게 해줘 */
 const BESIDE =
@@ -92,6 +101,8 @@ interface Promised {
   parts: { day: string; sum: number }[];
   isRough: boolean | undefined;
   isRest: boolean;
+  /** 계약금은 내일 준대 */
+  deposit: string | undefined;
   /** Undefined where its words don't say whose it is. */
   isPaidOut: boolean | undefined;
 }
@@ -177,6 +188,7 @@ function promiseAt(text: string, start: number, clauses: readonly number[]): Pro
     })),
     isRough: day.isRough,
     isRest,
+    deposit: NAMES_DEPOSIT.exec(later)?.[0],
     isPaidOut: IS_OURS.test(later) || (IS_THEIRS.test(later) ? false : undefined),
   };
 }
@@ -246,7 +258,6 @@ const IS_EARLIER = new RegExp(`밀린|저번|지난|${wordsFor('owed')}`);
 const IS_PLANNED = new RegExp(
   `\\s?(?:에\\s)?계약[했하함]\\S*|\\s?(?:하기로|(?<![가-힣])[가-힣]{1,3}(?<!하)기로)\\s?[했함]\\S*|(?<=${wordsFor('appointment')})\\s잡[았힘혔]\\S*|\\s예정\\S*`,
 );
-const NAMES_DEPOSIT = new RegExp(wordsFor('deposit'));
 const HOW = /현금|카드|계좌|통장/;
 /** 90만원 중에 40만원 현금으로 받았어 */
 const partOf = (price: number, paid: number, isPaidOut: boolean, how = '') =>
@@ -333,7 +344,8 @@ const totalOf = (clauses: readonly Clause[]) =>
 
 function apart(clauses: readonly Clause[], party: string): string[] {
   const sums = clauses.flatMap((clause) => clause.sums.map(({ value }) => value));
-  const price = Math.max(sums[0] ?? 0, totalOf(clauses.filter(({ isMoved }) => !isMoved)));
+  const isPriced = !clauses[0]!.isMoved || clauses[0]!.sums[1];
+  const price = Math.max(isPriced ? (sums[0] ?? 0) : 0, totalOf(clauses.filter(({ isMoved }) => !isMoved)));
   // 현수막 9만원 계약금 4만원 받음, 잔금 5만원 받음: one price, however it has come.
   const isOfPrice = ({ text }: Clause) =>
     price * 2 >= sumOf(sums, (sum) => sum) &&
@@ -403,38 +415,65 @@ function visitsIn(text: string): string[] {
 const DAY_JOINED = new RegExp(`(?:\\d일|말일?|요일|욜)(?=${wordsFor('transfer', 'receive', 'pay')})`, 'g');
 /** 간판 90 달았음 30 받음 */
 const SHORT_SUM = /(?<=[가-힣]\s)[1-9]\d{1,2}(?=\s[가-힣]|$)/g;
-const withUnits = (text: string) =>
-  !findAmounts(text)[0] && text.match(SHORT_SUM)?.length === 2 ? text.replace(SHORT_SUM, '$&만') : text;
+/** 50은 20일, 50은 말일 */
+const SHORT_TOPIC = /(?<!\S)[1-9]\d{1,2}(?=은\s)/g;
+const withUnits = (typed: string) => {
+  const text = typed.replace(SHORT_TOPIC, '$&만');
+  return !findAmounts(text)[0] && text.match(SHORT_SUM)?.length === 2
+    ? text.replace(SHORT_SUM, '$&만')
+    : text;
+};
 
+interface WorkDay {
+  /** What is told besides it. */
+  told: string;
+  /** The day and the time */
+  when: string;
+  /** 공사, 설치 */
+  act: string;
+}
 /** 공사는 25일이에요, 14일 시공이고: nothing but when the work is that was told before. */
-function workDayIn({ text, sums }: Clause, told: string): string | undefined {
-  const [day, other] = findDays(text, { today: today(), looking: 'ahead' });
-  if (!day || other || sums[0] || day.from <= today()) return undefined;
-  const times = findTimes(text);
-  const said = collapseSpaces(
-    wordsLeft(text, [day, ...times])
+function workDayIn(text: string): WorkDay | undefined {
+  const clauses = clauseStarts(text);
+  // 100 입금 | 시공 25일
+  const behind = ownVerbs(text)
+    .filter(isOfMoney)
+    .map(({ end }) => end + 1);
+  for (const start of [...clauses.slice(1), ...behind]) {
+    const before = text.slice(0, start);
+    const end = clauses.find((clause) => clause > start) ?? text.length;
+    const said = text.slice(start, end).replace(ENDS, '');
+    const [day, other] = findDays(said, { today: today(), looking: 'ahead' });
+    if (!day || other || day.isRough || day.from <= today() || findAmounts(said)[0]) continue;
+    const times = findTimes(said);
+    const words = wordsLeft(said, [day, ...times])
       .replace(IS_PLANNED, ' ')
-      .replace(BESIDE, ' '),
-  );
-  const isOfWork =
-    said !== '' &&
-    said.split(' ').every((word) => isAct(word.replace(/[은는이]$/, '')) || told.includes(word));
-  const at = times.map(({ start, end }) => text.slice(start, end).trim());
-  return isOfWork ? [spokenDay(day.from), ...at].join(' ') : undefined;
+      .replace(BESIDE, ' ');
+    const [act = '', ...more] = collapseSpaces(words)
+      .split(' ')
+      .map((word) => word.replace(/[은는이]$/, ''))
+      .filter((word) => isAct(word) || !before.includes(word))
+      .reverse();
+    if (!isAct(act) || more[0]) continue;
+    const at = times.map((time) => said.slice(time.start, time.end).trim());
+    return { told: before + text.slice(end), when: [spokenDay(day.from), ...at].join(' '), act };
+  }
+  return undefined;
 }
 
-/** The clauses with that day where the work has its price; where only money of it is told, the work is a matter of its own. */
-function withWorkDay(clauses: readonly Clause[]): { clauses: Clause[]; work?: string } {
-  const whens = clauses.map((clause, at) => (at ? workDayIn(clause, clauses[0]!.text) : undefined));
-  const when = whens.find(Boolean);
-  const [first, ...others] = clauses.filter((_, at) => !whens[at]) as [Clause, ...Clause[]];
-  if (!when || !(first.isMoved || others[0])) return { clauses: [...clauses] };
+const isMoneyOnly = ({ isMoved, sums }: Clause) => isMoved && !sums[1];
+/** The work with its day: in the clause that has its price, or by itself where only money of it is told. */
+function workOn({ when, act }: WorkDay, first: Clause): string {
   const { text } = first;
   const plain = wordsLeft(text, findDays(text, { today: today() }));
-  if (!first.isMoved) return { clauses: [clauseOf(collapseSpaces(`${when} ${plain}`)), ...others] };
-  const words = wordsLeft(plain, [...findAmounts(plain), ...ownVerbs(plain)]);
-  const work = collapseSpaces(words.replace(NAMES_DEPOSIT, ' ').replace(HOW, ' '));
-  return { clauses: [first, ...others], work: `${when} ${work}` };
+  if (!isMoneyOnly(first)) return collapseSpaces(`${when} ${plain}`);
+  const words = wordsLeft(plain, [...findAmounts(plain), ...ownVerbs(plain)])
+    .replace(NAMES_DEPOSIT, ' ')
+    .replace(HOW, ' ')
+    .replace(/(?<!\S)(?:\d+|견적|계약)(?!\S)/g, ' ');
+  const work = collapseSpaces(words);
+  const isNamed = work.endsWith(act) || isAct(work.split(' ').at(-1)!);
+  return `${when} ${work}${isNamed ? '' : ` ${act}`}`;
 }
 
 interface Told {
@@ -457,8 +496,10 @@ function withReminder(matters: readonly string[], promise: Promised, told: Told)
   const { text, clauses, party, isSpent, deal } = told;
   const isPaidOut = promise.isPaidOut ?? isSpent;
   const remind = (day: string, sum: number) =>
-    `${party}${isPaidOut ? '한테' : ''} ${day} ${sum ? won(sum) : '잔금'} ${isPaidOut ? '보내야' : '받기로'} 함`;
-  const remindOf = (open: number) => promise.parts.map(({ day, sum }) => remind(day, sum || open));
+    `${party}${isPaidOut ? '한테' : ''} ${day} ${sum ? won(sum) : (promise.deposit ?? '잔금')} ${isPaidOut ? '보내야' : '받기로'} 함`;
+  const remindOf = (open: number) =>
+    promise.parts.map(({ day, sum }) => remind(day, sum || (promise.deposit ? 0 : open)));
+  const named = findAmounts(text);
   const promised = sumOf(promise.parts, ({ sum }) => sum);
   const claim = claimOn(party, !isPaidOut).total;
   const [come] = clauses.find(({ isMoved }) => isMoved)?.sums ?? [];
@@ -469,7 +510,14 @@ function withReminder(matters: readonly string[], promise: Promised, told: Told)
   if (day && day.from > today())
     return [remind(text.slice(day.start, day.end).trim(), moved), ...remindOf(promised)];
   // Of what the books don't know, the two are the price: 간판 50만원 받음 | 나머지 30만원은 다음주, 썬팅 끝 | 38만 담주 입금예정.
-  if (matters[0] && promised && !claim && isOne && (come || !(findAmounts(text)[0] || promise.isRest))) {
+  if (
+    matters[0] &&
+    promised &&
+    !claim &&
+    isOne &&
+    !named[come ? 1 : 0] &&
+    (come || !(clauses[0]!.isMoved || promise.isRest))
+  ) {
     const price = come ? partOf(moved + promised, moved, isSpent) : ` ${won(promised)}`;
     return [`${text.slice(0, come?.start)}${price}`, ...remindOf(promised)];
   }
@@ -489,11 +537,13 @@ export function mattersOfParty(typed: string): string[] {
   const text = withUnits(withOthersBill(typed)).replace(DAY_JOINED, '$& ');
   const visits = visitsIn(text);
   if (visits[1]) return visits;
-  const promise = promiseIn(text);
-  const told = (promise?.told ?? text).replace(ENDS, '');
-  const all = clausesIn(told);
-  if (!promise && !all[1]) return [typed];
-  const { clauses, work } = withWorkDay(all);
+  const day = workDayIn(text);
+  const promise = promiseIn(day?.told ?? text);
+  const told = (promise?.told ?? day?.told ?? text).replace(ENDS, '');
+  const clauses = clausesIn(told);
+  const [first] = clauses as [Clause];
+  if (day && !isMoneyOnly(first)) clauses[0] = clauseOf(workOn(day, first));
+  if (!promise && !clauses[1] && !day) return [typed];
   // 60만 보냈고 | 40만 남았는데 | 말일에 준대
   if (promise && clauses[1] && /남[았음는]/.test(clauses.at(-1)!.text))
     promise.parts[0]!.sum ||= clauses.pop()!.sums[0]?.value ?? 0;
@@ -501,8 +551,8 @@ export function mattersOfParty(typed: string): string[] {
   const party = partyOf(clauses[0]!.text, isSpent || promise?.isPaidOut === true);
   const deal = dealIn(clauses, isSpent);
   const done = clauses[1] ? (deal ? [deal.text] : apart(clauses, party)) : [saidInFull(clauses[0]!.text)];
-  const matters = work ? [...done, work] : done;
-  if (!promise) return deal || matters[1] ? matters : [typed];
+  const matters = day && isMoneyOnly(first) ? [...done, workOn(day, first)] : done;
+  if (!promise) return deal || day || matters[1] ? matters : [typed];
   // 민들레빌라 공사비 | 말일에 120만원, 다음달 10일에 120만원 주신대요
   const inFull = tellsOfMore(told) ? matters.map((matter) => saidInFull(matter)) : [];
   if (!party) return inFull[0] ? inFull : [typed];
