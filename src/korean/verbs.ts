@@ -270,7 +270,7 @@ const ENDINGS: readonly [mood: Mood, pattern: string, isNegated?: boolean][] = [
   // 언제 끝나 orders nothing.
   ['order', raw`(?!끝나)${FORM}(?:라|요)?(?=[\s.!~]*$)`],
   // 잔금 들어오는 날, 카드값 나가는 날: so a day to come is called.
-  ['coming', raw`${STEM}(?:는|${FINAL_L}|을)\s날(?:이야|임|이에요)?(?=[\s.!~]*$)`],
+  ['coming', raw`${STEM}(?:는|${FINAL_L}|을)\s날(?:이야|임|이에요)?(?=[\s.!~]*(?:$|\d))`],
   // 받은 돈, 넣은거, 불 안 들어오는 간판; 받기, 취소
   [
     'modifier',

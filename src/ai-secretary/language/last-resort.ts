@@ -1,6 +1,5 @@
 /** What is offered when neither a rule nor a model knows what a sentence wants: better than advice on how to speak. */
 
-import { remindsOfMoney } from '../../books/titles/money-to-come';
 import { hasInvoice } from '../../books/titles/payment-note';
 import { isForLater } from '../../books/titles/planned';
 import { hasProduct } from '../../books/titles/priced-parts';
@@ -11,7 +10,7 @@ import { isOfMoney } from '../../korean/verbs';
 import { intent, type ParsedIntent, sayOnly } from '../intent';
 import { SMALL_TALK_REPLY } from '../parts';
 import { CORRECTS } from './corrections';
-import { newEventOf, readTitledJob, reminderOf, TELLS } from './events/new-event';
+import { newEventOf, readTitledJob, TELLS } from './events/new-event';
 import { isWord } from './facts';
 import { askFor, openMoney, readMoney } from './ledger/orders';
 import { billsOffered } from './ledger/refusals';
@@ -58,9 +57,7 @@ function readDueWork(reading: Reading): ParsedIntent | undefined {
     facts.senses.has('instead') ||
     // 10만원 주고 나머지는 말일, where 서준이 보내 sends somebody
     (facts.amounts.length > 0 && facts.verbs.some((verb) => isOfMoney(verb) && verb.mood !== 'order'));
-  if (isOther || !isForLater(text, reading.today)) return undefined;
-  const isOnlyMoney = !facts.amounts[0] && !facts.times[0] && remindsOfMoney(text, reading.today);
-  return isOnlyMoney ? reminderOf(reading) : newEventOf(reading);
+  return isForLater(reading.text, reading.today) && !isOther ? newEventOf(reading) : undefined;
 }
 
 /** VAT is declared for half-years, and in advance for the first quarter of one: 2기 확정, 2기 예정. */

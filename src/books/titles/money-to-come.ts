@@ -1,5 +1,5 @@
 /** Money that is still to move is a reminder on its day: nothing was bought or sold for it, and nothing is paid yet. */
-import { today } from '../../core/values/dates';
+import { addDays, today } from '../../core/values/dates';
 import { type DaySpan, findDays, isHolidayName } from '../../korean/days';
 import { isDeadline } from '../../korean/looking';
 import { findAmounts } from '../../korean/money/amounts';
@@ -25,8 +25,9 @@ import { hasInvoice } from './payment-note';
  * the 29th.
  */
 export function daysOfMoney(days: readonly DaySpan[], text: string, said: string): DaySpan[] {
-  const isOpen = days.some(({ otherDay = '' }) => otherDay > said);
-  const sums = isOpen && findVerbs(text).some(isOfMoney) ? findAmounts(text) : [];
+  const moved = findVerbs(text).findLast(isOfMoney);
+  const isOpen = moved?.mood === 'noun' && days.some(({ from }) => from < said);
+  const sums = isOpen ? findAmounts(text) : [];
   const parties = sums[0] ? findParties(text, partyNames()) : [];
   const paid = parties.flatMap(({ name }) =>
     [true, false].flatMap((isSales) => {
@@ -36,10 +37,11 @@ export function daysOfMoney(days: readonly DaySpan[], text: string, said: string
       );
     }),
   );
+  const ahead = paid[0] ? findDays(text, { today: said, looking: 'ahead' }) : [];
   return days.map((day) => {
-    const { from, otherDay = '' } = day;
-    const isAhead = otherDay > said && paid[0] && paid.every(({ row }) => row.date > from);
-    return isAhead ? { ...day, from: otherDay, to: otherDay, otherDay: from } : day;
+    const next = ahead.find(({ start }) => start === day.start)?.from ?? '';
+    const isAhead = next > said && next < addDays(said, 32) && paid.every(({ row }) => row.date > day.from);
+    return isAhead ? { ...day, from: next, to: next, otherDay: day.from } : day;
   });
 }
 

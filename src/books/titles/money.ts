@@ -407,7 +407,10 @@ function optionsFor(title: string, client: string): MoneyOption[] {
   // "하청비 250만원" says what it was for.
   const isCalled = findAmounts(text).some(({ role }) => role && role !== 'balance');
   const isAnybodys =
-    !isCalled && !options.some(({ party }) => party) && !/지출/.test(text) && !hasOpenWords(text, 0);
+    !isCalled &&
+    !options.some(({ party }) => party) &&
+    !/지출/.test(text) &&
+    !hasOpenWords(wordsLeft(text, findVerbs(text).filter(isOfMoney)), 0);
   return isAnybodys
     ? [...openWithAnybody(text, price), ...options].map((option) => ({ ...option, isAnybodys }))
     : asOpen(text, options);

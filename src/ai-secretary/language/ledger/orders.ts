@@ -321,7 +321,9 @@ function readOrder(said: Reading): ParsedIntent | undefined {
   const known = job ?? readPlea(reading);
   if (known) return known;
   const isLater = facts.days.some(({ from }) => from > today) && !hasSense(facts, 'calendar');
-  if (amounts.length && isLater && remindsOfMoney(text, today)) return reminderOf(reading);
+  // 간판값 10일에 준대, where 내일 3시 수금 방문 is a visit.
+  const isTold = amounts.length > 0 || (party.isCertain && !facts.times[0] && !isAsking(reading));
+  if (isTold && isLater && remindsOfMoney(text, today)) return reminderOf(reading);
   const refusal = ledgerRefusal(reading, () => beforeWhatIsToCome(reading, party.name));
   if (refusal) return refusal;
   if (!amounts.length || !isAboutLedger(facts) || !isMoneyAlone(reading) || endsUnread(facts))

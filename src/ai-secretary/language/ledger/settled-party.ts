@@ -44,7 +44,8 @@ export function readSettledParty(reading: Reading): ParsedIntent | undefined {
   const isPrice = (span?: Span) =>
     span !== undefined && isWord(span) && /[값비](?:[을를은는이가]|으로)?$/.test(span.text);
   const openBills = [true, false].flatMap((isSales) => claimOn(vendorName, isSales).open);
-  const isOfBill = ({ text }: Word) => openBills.some(({ row }) => row.title.includes(text));
+  const isOfBill = ({ text }: Word) =>
+    openBills.some(({ row }) => row.title.includes(text.replace(/[값비]$/, '')));
   // What the money was for may tell which bill: 현수막 값 받았어, 자동문 수리비 주셨어.
   const isPaidFor = (span: Span) =>
     isWord(span) &&
