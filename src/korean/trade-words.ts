@@ -68,9 +68,12 @@ function isCalledBySupply(word: string): boolean {
   const name = CALLED_BY_SUPPLY.exec(word)?.[1];
   return name !== undefined && !isOfTrade(name);
 }
+/** 욕실타일, 외벽페인트: where it is laid, and nobody's name. */
+const LAID_AT_PLACE = new RegExp(`^${wordsFor('place')}${wordsFor('material', 'laid', 'stock')}$`);
 /** 을지로조명, but not 조명, and no 중도금, which ends like a place that plates metal */
 export const isSupplyShop = (word: string) =>
   (SUPPLIER.test(word) || isCalledBySupply(word)) &&
+  !LAID_AT_PLACE.test(word) &&
   ![isProductWord, isSupply, isBookWord, isGoodsWord].some((isKind) => isKind(word));
 
 /** 유리집, 샷시집: whoever works or sells in that trade. 꽃집 is a customer. */

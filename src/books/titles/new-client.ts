@@ -265,7 +265,7 @@ function isNoCustomer(first: string, second: string): boolean {
   const isDay = findDays(first.replace(/분$/, ''), { today: today() })[0] || isHolidayName(first);
   if (isDay || isSeasonOf(first, second)) return true;
   if (beginsName(first, second)) return SIGN.test(second);
-  const [goods = ''] = withoutMeasures(first).split(/(?:하고|이?랑)$/);
+  const [goods = ''] = withoutMeasures(first).split(/(?:하고|이?랑|들)$/);
   if (/^[\d.,]*$/.test(first) || isProductOrSpecWord(goods) || isNobody(goods)) return true;
   if (IS_TALKED_TO.test(first) || JOINS_GOODS.test(first)) return true;
   if (DESCRIBES.test(first) && isProductOrSpecWord(second)) return true;
