@@ -124,6 +124,7 @@ test.each([
   ['3시로 바꿔줘', { start_date: '2026-05-21', start_time: '15:00' }],
   ['하루 미뤄야 될 것 같아', { start_date: '2026-05-22' }],
   ['그거 월요일에 한 거야', { start_date: '2026-05-18' }],
+  ['목요일 아니고 금요일', { start_date: '2026-05-22' }],
 ])('the job that was just entered, whatever the reason: "%s"', async (words, changed) => {
   for (const { said, kind } of JOBS)
     for (const reason of REASONS) {
@@ -180,6 +181,26 @@ test.each([
 ])('money that was promised comes later: "%s"', async (words, day) => {
   for (const turn of ['다솜공방 잔금 70만원 내일 준대', '응', words]) await handleUserCommand(turn);
   expect(state.events).toMatchObject([{ start_date: `2026-05-${day}`, amount: 0 }]);
+});
+
+test('when a bill is paid is told of its party and its sum', async () => {
+  for (const [said, words, title] of [
+    [ENTRIES[1].said, '금요일에 보내줄게', '우진목재 400,000원'],
+    ['모레 다솜공방 간판 시공 80만원', '금요일에 준대', '다솜공방 800,000원'],
+  ] as const) {
+    clearConversation();
+    booksOf();
+    for (const turn of [said, '반영해', words, '응']) await handleUserCommand(turn);
+    expect(state.events.find((event) => event.title.includes(title))).toMatchObject({
+      start_date: '2026-05-22',
+    });
+  }
+});
+
+test('of money that was noted as received only a part has come', async () => {
+  await enter(ENTRIES[0].said);
+  await correct('30만원만 들어왔네');
+  expect(state.events).toMatchObject([{ amount: 300_000 }]);
 });
 
 test('a bill that was just noted is paid, and the same is sold to another', async () => {

@@ -3,6 +3,7 @@
  * about that thing where one clause sets something new and names nothing but the thing itself. The others say why.
  */
 import { isAnyShop, soundsLikeCustomer } from '../../books/titles/new-client';
+import { hasProduct } from '../../books/titles/priced-parts';
 import { findAmounts } from '../../korean/money/amounts';
 import { findParties } from '../../korean/names/parties';
 import type { Span } from '../../korean/span';
@@ -28,6 +29,7 @@ const POINTS =
 /** What anything can be said to do on a day: 하기로 했어, 한 거야, 가, 간대. */
 const ANY_VERB =
   /^(?:하(?:자|기로|재|죠|지|시|네)\S*|한(?:대요?|다고|다네|[거꺼]\S*)?|할(?:게|거|까|래)\S*|해(?:줘|요|야|주세요|달래)?|했\S*|가(?:자|기로|요|야|재|네)?|간(?:대요?|다고|다네|[거꺼]\S*)?|갈(?:게|거|래)\S*|갔\S*|오(?:래요?|라고|기로|재|셔)\S*|온(?:대요?|다고|[거꺼]\S*)|왔\S*|[돼된될됐]\S*|(?:좋|괜찮|편하|낫|나[을은])\S*|[거꺼것](?:야|네|다|예요|였\S*|같\S*)|같\S*)$/;
+const IS_INSTEAD = /^(?:말고|아니고|아니라)$/;
 const ENDS_SENTENCE = /(?:[어아여야워와해돼둬줘]요?|[자지죠대래재다음함게네듯])$/;
 const withoutParticle = (word: string) => word.replace(/(?<=..)(?:에서|[은는을를이가만도에])$/, '');
 
@@ -77,11 +79,11 @@ function isOther({ text, verbs }: Clause, thing: LastThing, { parties }: Surroun
 }
 
 type Order = IntentOf<'update_event'>['params'];
-type Change =
+export type Change =
   /** `named`: what of the thing is called off, where the words name it. */
   | { kind: 'off'; named: readonly string[] }
-  /** Its money has come or gone, as `verb` tells. */
-  | { kind: 'paid'; verb: 'receive' | 'pay' }
+  /** Its money has come or gone, or will: 그거 방금 보냈어, 금요일에 준대. */
+  | { kind: 'money'; told: string; verb: VerbSpan }
   | { kind: 'order'; order: Order }
   /** 다음주에 하재 */
   | { kind: 'unclear'; answer: ParsedIntent };
@@ -116,20 +118,30 @@ function changeIn(clause: Clause, thing: LastThing, around: Surroundings): Chang
     const named = words.filter((word) => !POINTS.test(word));
     return isThatDay && words.every(isMeant) ? { kind: 'off', named } : undefined;
   }
+  // 수요일에 준대, of money that was promised: it comes later.
+  const isPromise = findVerbs(thing.title).some(isOfMoney);
   const isMoney = last && isOfMoney(last) && !last.isNegated;
-  if (isMoney && last.mood === 'done' && !days[0])
-    return wordsBeside([last]).every((word) => isMeant(word) || /^돈[은도]?$/.test(word))
-      ? { kind: 'paid', verb: last.verb as 'receive' | 'pay' }
-      : undefined;
+  const isPutOff = isMoney && isPromise && last.mood === 'coming';
+  if (isMoney && !isPutOff && ['done', 'coming'].includes(last.mood)) {
+    const isAll = wordsBeside([...days, last]).every((word) => isMeant(word) || /^돈[은도]?$/.test(word));
+    const told = [...days, last].map((span) => text.slice(span.start, span.end)).join(' ');
+    return isAll ? { kind: 'money', told, verb: last } : undefined;
+  }
   const end = Math.max(day?.end ?? 0, time?.end ?? 0);
   if (!end) {
     const order = bareOrder(clause, thing, around);
     return order && { kind: 'order', order };
   }
-  // 수요일에 준대, of money that was promised
-  const isPromised = isMoney && last.mood === 'coming' && findVerbs(thing.title).some(isOfMoney);
+  // 월요일에 달기로 했어, 설치하기로 했어: what is done there anyway
+  const isItsWork = ({ verb, start }: VerbSpan) =>
+    (verb === 'work' && thing.title.includes(text.slice(start, start + 2))) ||
+    (text.startsWith('달', start) && hasProduct(thing.title) && !/실측|미팅|상담/.test(thing.title));
   const changes = verbs.filter(
-    (verb) => !verb.isNegated && (['move', 'correct'].includes(verb.verb) || (isPromised && verb === last)),
+    (verb) =>
+      !verb.isNegated &&
+      (['move', 'correct'].includes(verb.verb) ||
+        (isPutOff && verb === last) ||
+        (verb.mood === 'coming' && isItsWork(verb))),
   );
   const left = wordsLeft(text, [...days, ...times, ...changes]);
   const [before, behind] = [wordsIn(left.slice(0, end)), wordsIn(left.slice(end))];
@@ -144,9 +156,9 @@ function changeIn(clause: Clause, thing: LastThing, around: Surroundings): Chang
     changes.length > 0 ||
     behind.some(isVerb) ||
     IS_DAY.test(when) ||
-    before.some((word) => /^(?:시간|날짜|말고|아니[야다]?)$/.test(word));
+    before.some((word) => /^(?:시간|날짜)$|^아니[야다]?$/.test(word) || IS_INSTEAD.test(word));
   const isAllMeant =
-    before.every((word) => isMeant(word) || word === '말고') &&
+    before.every((word) => isMeant(word) || IS_INSTEAD.test(word)) &&
     behind.every((word) => isMeant(word) || isVerb(word));
   if (!isSet || !isAllMeant || isDue) return undefined;
   if (day && day.from !== day.to) return { kind: 'unclear', answer: ASKS_WHERE_TO };

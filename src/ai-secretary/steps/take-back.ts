@@ -8,6 +8,7 @@ import { lastDeletedAt, openTrashModal } from '../../calendar/trash/trash-modal'
 import { findRow } from '../../core/data/rows';
 import type { CalendarEvent } from '../../core/types';
 import { instant, today } from '../../core/values/dates';
+import { formatWon } from '../../core/values/money';
 import { hasSum } from '../../korean/money/amounts';
 import { findParties, withNewName } from '../../korean/names/parties';
 import { findVerbs, isOfMoney } from '../../korean/verbs';
@@ -28,8 +29,8 @@ import {
 import { executeParsedIntent } from '../dispatch';
 import { intent, type ParsedIntent } from '../intent';
 import { type Correction, mayCorrect, readCorrection, withCount } from '../language/corrections';
-import { changeOfLast, withoutReason } from '../language/last-thing';
-import { readSentence } from '../language/reading';
+import { type Change, changeOfLast, withoutReason } from '../language/last-thing';
+import { readSentence, type Surroundings } from '../language/reading';
 import { parseLocalKoreanCommand } from '../language/rules';
 import { isAsBooked } from '../money/booking';
 import { getKnownVendorList } from '../money/parties';
@@ -60,6 +61,7 @@ const WAS_WRONG =
 export const callsOffCard = (text: string) =>
   TAKE_BACK.test(text) ||
   changeOfLast(text, { party: '', title: '', date: '' }, surroundingsNow())?.kind === 'off';
+const OF_MONEY = ['receive', 'pay', 'buy', 'sell'] as const;
 const TELLS_WHICH = /\S\s?[거꺼](?:야|예요)[.!~]*$/;
 
 /** A button below what the assistant said last. */
@@ -125,7 +127,7 @@ function ofAnother(
   const isNamed = findParties(name, known.parties).some((party) => party.isCertain && party.name === name);
   const isOther = (isNamed || (soundsLikeCustomer(name) && !isAnyShop(name))) && name !== entry.vendorName;
   if (!isOther || isSettlement(entry.entryType)) return undefined;
-  const { amount } = readCorrection(value, { ...known, told: ['receive', 'pay', 'buy', 'sell'] }) ?? {};
+  const { amount } = readCorrection(value, { ...known, told: OF_MONEY }) ?? {};
   const ledgerEntry = { ...entry, vendorName: name, amount, date: today(), autoExecute: false };
   return amount ? intent('create_ledger_entry', { ledgerEntry }) : undefined;
 }
@@ -146,19 +148,36 @@ const openToChange = (open: MessageButton) =>
     buttons(open),
   ]);
 
+/** 그거 지금 보냈어, 금요일에 준대: with the party and the sum that are meant. */
+function paymentOf(
+  { title, client_name, amount, expense_amount, paid_amount }: CalendarEvent,
+  { told, verb }: Extract<Change, { kind: 'money' }>,
+  around: Surroundings,
+): ParsedIntent | undefined {
+  const isToCome = verb.mood === 'coming';
+  const bill = isToCome ? expense_amount || amount : verb.verb === 'pay' ? expense_amount : amount;
+  const open = (bill ?? 0) - (paid_amount ?? 0);
+  // 하늘카페 잔금 70만원 | 준대
+  const promised = hasSum(title) && findVerbs(title).findLast(isOfMoney);
+  const ofBill = client_name && open > 0 && `${client_name} ${formatWon(open)}`;
+  const money = promised ? title.slice(0, promised.start) : ofBill;
+  const parties = withNewName(client_name ?? '', around.parties);
+  return money ? parseLocalKoreanCommand(`${money} ${told}`, { ...around, parties }) : undefined;
+}
+
 /** 비 온대 모레로 미뤄줘, 취소해줘 딴데서 한대, 그거 지금 보냈어: said of that job, reminder or entry. */
 async function changeAsSaid(
   event: CalendarEvent,
   text: string,
   { isOnlyMoved = false, isOrdered = true } = {},
 ): Promise<boolean> {
-  const { id, title, client_name, start_date: date, paid_amount } = event;
+  const { id, title, client_name, start_date: date } = event;
   const party = client_name ?? '';
   const around = surroundingsNow();
   const change = changeOfLast(text, { party, title, date }, around);
   const isEntry = isLedgerDocument(event);
   if (change?.kind === 'order' && !isEntry) {
-    await executeParsedIntent(intent('update_event', { ...change.order, eventId: id, isOrdered }));
+    await executeParsedIntent(intent('update_event', { isOrdered, ...change.order, eventId: id }));
     return true;
   }
   if (change?.kind === 'unclear' && !isEntry) {
@@ -167,7 +186,7 @@ async function changeAsSaid(
     conversation.patch({ changedEvent: id });
     return true;
   }
-  if (!(change?.kind === 'off' || change?.kind === 'paid') || isOnlyMoved) return false;
+  if (!(change?.kind === 'off' || change?.kind === 'money') || isOnlyMoved) return false;
   if (change.kind === 'off') {
     // 톨비는 빼줘, of an entry for 주유비 톨비
     const isPart = isEntry && change.named.some((word) => !party.includes(word));
@@ -175,14 +194,7 @@ async function changeAsSaid(
     else renderDeleteConfirm({ id });
     return true;
   }
-  const [bill, told] = change.verb === 'pay' ? [event.expense_amount, '보냈어'] : [event.amount, '받았어'];
-  const open = (bill ?? 0) - (paid_amount ?? 0);
-  // 하늘카페 잔금 70만원 | 준대
-  const promised = findVerbs(title).findLast(isOfMoney);
-  const money =
-    promised && hasSum(title) ? title.slice(0, promised.start) : party && open > 0 && `${party} ${open}원`;
-  const parties = withNewName(party, around.parties);
-  const payment = money && parseLocalKoreanCommand(`${money} ${told}`, { ...around, parties });
+  const payment = paymentOf(event, change, around);
   if (payment) await carryOut(text, payment);
   return Boolean(payment);
 }
@@ -257,7 +269,7 @@ export async function takeBack(
     parties: getKnownVendorList(),
     today: today(),
     isEach: conversation.get().told?.isEach ?? false,
-    told: isCorrection || TELLS_WHICH.test(text) ? (['receive', 'pay', 'buy', 'sell'] as const) : [],
+    told: isCorrection || TELLS_WHICH.test(text) ? OF_MONEY : [],
   };
   // A sum by itself can mean nothing else, and 미소치과 may be asked for.
   const isMeant = ({ amount, party }: Correction) =>
@@ -268,6 +280,8 @@ export async function takeBack(
     const { vendorName: party, amount, itemName: work } = entry;
     const correction = readCorrection(said, {
       ...known,
+      // 5만원만 들어왔네, of what was noted as paid
+      ...(entry.paymentStatus === 'paid' && /만\s\S+$/.test(said) && { told: OF_MONEY }),
       looking: 'back',
       entry: { party, sums: [amount], work },
     });
