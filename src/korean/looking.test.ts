@@ -34,6 +34,14 @@ test.each([
   [NEW_YEAR, '수요일에 준대', '2027-01-06'],
   [NEW_YEAR, '5월 10일 간판 30만원', '2027-05-10'],
   [NEW_YEAR, '청구서\n5월 10일 간판 30만원', '2026-05-10'],
+  // A remark decides nothing, and what was paid ahead leaves the work ahead.
+  [NEW_YEAR, '15일에 자재값 63만원 결제해야 돼 까먹으면 안 됨', '2027-01-15'],
+  [NEW_YEAR, '15일에 63만원 보내야 함 왜케 많이 나왔냐', '2027-01-15'],
+  [NEW_YEAR, '15일 자재값 63만원 결제 잊지 말자', '2027-01-15'],
+  [NEW_YEAR, '20일에 배너 3만원 납품했는데 까먹고 있었네', '2026-12-20'],
+  [NEW_YEAR, '720만에 계약했어 9일 착공이고 계약금 200만 받음', '2027-01-09'],
+  [NEW_YEAR, '720만에 계약했어 9일부터 들어가고 계약금 200만 받음', '2027-01-09'],
+  [NEW_YEAR, '9일 착공했고 계약금 200만 받음', '2026-12-09'],
 ])('on %s, "%s" is on %s', (today, text, day) => {
   expect(findDays(text, { today })[0]?.from).toBe(day);
 });

@@ -37,6 +37,12 @@ const ARRANGED = new RegExp(
 );
 /** 13일 연차 신청했어, 반차 냈어: it is for that day, unless it was taken. */
 const ASKS_FOR_LEAVE = new RegExp(`${wordsFor('dayOff')}[을를]?\\s(?!썼|다녀|갔)\\S+$`);
+/** 15일 자재값 결제 까먹으면 안 됨: whoever is not to forget it has it still to do. */
+const NOT_TO_FORGET = /(?:까[먹묵]|깜[빡박]하|잊)(?:지|으?면|어버리)/;
+/** 9일 착공이고 계약금 받음, 9일부터 들어가고: when work begins or is done is told of work to come, whatever has been paid for it. */
+const BEGINS = new RegExp(
+  `^\\s*(?:[^\\s\\d]+\\s){0,3}?(?:\\S*(?:착공|시작)(?:[이인하함해예]\\S*)?|${wordsFor('act', 'appointment')}(?:이고|인데|이라)|들어(?:가[고는]?|간|갈|감)\\S*)(?=[\\s,.]|$)`,
+);
 /** 25일 납품함: as notes are written, of what was done and of what is to be done. */
 const NOTED = /(?:옴|(?<![포명])함|나감)$/;
 /** Also as the books write it: 28일 간판 외상. 달음 is a verb, and neither 방음 nor 한마음. */
@@ -74,11 +80,16 @@ function withoutOrder(clause: string): string {
   return isForProgram ? withoutOrder(said.slice(0, last.start)) : said;
 }
 
-/** What governs a day stands behind it in Korean, or where nothing does, right before it: 끝냈어 월요일에. */
+/**
+ * What governs a day stands behind it in Korean, or where nothing does, right before it: 끝냈어 월요일에. The first verb that tells something
+ * ends it, and what follows is a remark: 결제해야 돼 | 왜케 많이 나왔냐.
+ */
 function clauseOf(text: string, day: Pick<Span, 'start' | 'end'>): string {
   const [behind = ''] = text.slice(day.end).split('\n');
-  const verb = PAST_WORD.exec(behind);
-  const clause = verb ? behind.slice(0, verb.index + verb[0].length) : behind;
+  const past = PAST_WORD.exec(behind);
+  const coming = findVerbs(behind).find(({ mood }) => mood === 'coming');
+  const ends = [past && past.index + past[0].length, coming?.end].filter((end) => typeof end === 'number');
+  const clause = behind.slice(0, Math.min(behind.length, ...ends));
   return /[가-힣]{2}/.test(withoutOrder(clause)) ? clause : text.slice(0, day.start);
 }
 
@@ -125,7 +136,8 @@ export function lookingAt(text: string, day: Pick<Span, 'start' | 'end'>): Told 
   const clause = withoutOrder(whole);
   if (IS_PAPER.test(text)) return { looking: 'back' };
   if (text.endsWith(' 한', day.end)) return { looking: 'back', isSure: true };
-  if (ARRANGED.test(clause) || ASKS_FOR_LEAVE.test(clause)) return { looking: 'ahead', isSure: true };
+  const isToCome = [ARRANGED, ASKS_FOR_LEAVE, NOT_TO_FORGET, BEGINS].some((words) => words.test(clause));
+  if (isToCome) return { looking: 'ahead', isSure: true };
   const last = findVerbs(clause).findLast(({ end }) => end === clause.length);
   if (last?.mood === 'question') return { looking: 'around' };
   // 금요일로 바뀌었어, but not 월요일에 시트지 바꿨어
