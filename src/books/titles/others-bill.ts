@@ -1,6 +1,7 @@
 /** Who has worked on the firm's site and wants money for it: "정우설비가 하늘카페 배관 해준거 85만원 달래". */
 import { SUM } from '../../korean/money/numerals';
 import { HIRED_PERSON, PERSON } from '../../korean/trade-words';
+import { wordsFor } from '../../korean/vocabulary';
 import { isSupplier } from '../party/directory';
 import { mayBePaid } from './payout';
 import { clientsIn } from './title-client';
@@ -10,8 +11,10 @@ const BILL_CAME = /(?<![가-힣])청구(?:[가를]\s?)?\s?(?:들어[왔옴]|왔|
 const ASKS_FOR_IT = new RegExp(
   String.raw`(?<![가-힣])청구\s?(?:[했함]|하[셨심네])[가-힣]*|(?<=${SUM}\s?)(?:(?:보내|입금해|넣어)\s?)?달(?:래|라(?:네|셔|는데|고\s?(?:[함했]|하[네셨])))[가-힣]*`,
 );
-/** "배관 해준거 85만원", "공사했는데 85만원" */
-const WORKED = new RegExp(String.raw`(?:[가-힣][준줬]|[가-힣]*[한했])\s?(?:거|것|고|는데|어)\s(?:.*?)${SUM}`);
+/** "배관 해준거 85만원", "공사했는데 85만원", but not "반품했어 4만원" */
+const WORKED = new RegExp(
+  String.raw`(?:[가-힣][준줬]|[가-힣]*(?<!${wordsFor('refund')})[한했])\s?(?:거|것|고|는데|어)\s(?:.*?)${SUM}[가-힣]*`,
+);
 const WAS_PAID = new RegExp(String.raw`${SUM}.*(?<![안못]\s?)(?:[줬줌]|보[냈냄]|송금|이체)`);
 
 /** 정우설비가, 최목수가, 정우전기에서 */

@@ -18,6 +18,7 @@ import { wordsFor } from '../../korean/vocabulary';
 import { sumOf } from '../rules/amounts';
 import { claimOn } from '../rules/ledger/ledgers';
 import { appointmentIn } from './appointment';
+import { sumsIn } from './named-sums';
 import { guessNewClient, withoutParticle } from './new-client';
 import { withOthersBill } from './others-bill';
 import { hasInvoice, portionsIn, shareOf } from './payment-note';
@@ -282,9 +283,11 @@ function dealIn(clauses: readonly Clause[], isPaidOut: boolean): Deal | undefine
   const moved = clauses.at(-1)!;
   const others = clauses.slice(1, moved.isMoved ? -1 : undefined);
   if (!price || more || clauses[0]!.isMoved || !others.every(isPrice)) return undefined;
-  if (moved.isMoved ? !paid || paid.value >= price.value || IS_EARLIER.test(moved.text) : paid)
-    return undefined;
   const [{ text: first, sums }] = clauses as [Clause];
+  // 배너 두 개 해줬어 | 개당 4만5천원: what is told before is counted.
+  const named = `${price.per ? `${price.per}당 ` : ''}${won(price.value)}`;
+  const whole = price.per ? (sumsIn(`${wordsLeft(first, sums)} ${named}`)[0] ?? price.value) : price.value;
+  if (moved.isMoved ? !paid || paid.value >= whole || IS_EARLIER.test(moved.text) : paid) return undefined;
   const isOther = ({ verb }: VerbSpan) => ['refund', 'buy', 'discount', 'cancel'].includes(verb);
   if (ownVerbs(first).some((verb) => isOfMoney(verb) || isOther(verb)) || ownVerbs(moved.text).some(isOther))
     return undefined;
@@ -292,10 +295,8 @@ function dealIn(clauses: readonly Clause[], isPaidOut: boolean): Deal | undefine
   const work = collapseSpaces(wordsLeft(first, sums)).replace(/^(\S{3,}?)이?랑(?=\s)/, '$1');
   if (!paid) {
     const isNote = !LINK.test(first) && others.every(({ text }) => /^[\d,.\s천백만]+원?에?$/.test(text));
-    const said = isNote
-      ? clauses.map(({ text }) => text).join(' ')
-      : `${saidInFull(work)} ${won(price.value)}`;
-    return { text: said, open: price.value };
+    const said = isNote ? clauses.map(({ text }) => text).join(' ') : `${saidInFull(work)} ${named}`;
+    return { text: said, open: whole };
   }
   const [day] = findDays(work, { today: today(), looking: 'ahead' });
   const isDone = ownVerbs(work).some(({ mood }) => mood === 'done');
@@ -304,9 +305,9 @@ function dealIn(clauses: readonly Clause[], isPaidOut: boolean): Deal | undefine
     day && isPlanned ? `${work.slice(0, day.start)}${spokenDay(day.from)} ${work.slice(day.end)}` : work;
   const [how = ''] = HOW.exec(moved.text) ?? [];
   const come = isPlanned
-    ? `${on.replace(IS_PLANNED, '')} ${won(price.value)} 선금 ${won(paid.value)} ${isPaidOut ? '보냄' : '받음'}`
-    : `${saidInFull(on)} ${partOf(price.value, paid.value, isPaidOut, how)}`;
-  return { text: collapseSpaces(come), open: price.value - paid.value };
+    ? `${on.replace(IS_PLANNED, '')} ${won(whole)} 선금 ${won(paid.value)} ${isPaidOut ? '보냄' : '받음'}`
+    : `${saidInFull(on)} ${partOf(whole, paid.value, isPaidOut, how)}`;
+  return { text: collapseSpaces(come), open: whole - paid.value };
 }
 
 const NAMES_COST = new RegExp(wordsFor('materialCost', 'hired'));
