@@ -122,9 +122,9 @@ export const isOfTrade = (word: string) =>
 
 /** 김타일, 박전기. Before a thing, some surnames mean something else: 백타일, 정전기, 신설비. */
 export const TRADESMAN = `(?![백정신안전고문손양배하]${wordsFor('material', 'thing')}(?![가-힣]))${FAMILY}${wordsFor('craft')}`;
-/** 김목수, 동네목수, 박반장, 김타일, 김반장팀: whom a firm hires by the day. */
+/** 김목수, 동네목수, 박반장, 박기공, 김타일, 김반장팀: whom a firm hires by the day. 전기공 is anybody of that trade. */
 export const HIRED_PERSON = new RegExp(
-  `^(?:[가-힣]{1,3}(?:목수|반장|기사|도배사|타일공|조공|잡부)|${TRADESMAN})(?:님|네|팀)?$`,
+  `^(?!${wordsFor('worker')}$)(?:[가-힣]{1,3}(?:목수|반장|기사|도배사|타일공|조공|잡부)|${FAMILY}${wordsFor('worker')}|${TRADESMAN})(?:님|네|팀)?$`,
 );
 export const isWorker = isWordFor('worker');
 export const isTrade = isWordFor('craft');
@@ -132,6 +132,12 @@ export const isTrade = isWordFor('craft');
 const JOB_TITLE = '사장|대표|실장|소장|부장|과장|팀장|점장';
 /** 박사장, 김실장님 */
 export const PERSON = new RegExp(`^[가-힣]{1,3}(?:${JOB_TITLE}|원장|이사|반장|기사|목수)님?$`);
+const APART = new RegExp(
+  `(?<![가-힣])(${FAMILY}) (?=(?:${JOB_TITLE}|반장|기사|${wordsFor('worker')})(?:님|한테|에게)?(?![가-힣]))`,
+  'g',
+);
+/** 김 기사님 is 김기사님. */
+export const withNamesJoined = (text: string) => text.replace(APART, '$1');
 /** How somebody is addressed. 하늘이사 is a mover, and no director of 하늘; 하늘카페 원장 is its ledger, and 미소치과 원장님 its dentist. */
 export const TITLE = String.raw`(?:\s?(?:(?:${JOB_TITLE}|대리|주임|여사|고객)님?|원장(?:님|(?=이\s|한테|에게|께)))|\s이사|\s?이사님|\s?님|\s?씨)?`;
 

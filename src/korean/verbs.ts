@@ -305,6 +305,11 @@ const COUNTS_GOODS = new RegExp(String.raw`(?:\d|(?<![가-힣])[한두세네])\s
 const sendsGoods = (text: string, start: number) =>
   text.startsWith('보', start) && COUNTS_GOODS.test(text.slice(0, start));
 
+/** 아크릴판 38만원어치 들어왔어요: goods have come, and no money. But an order comes so as well. */
+const NAMES_WORTH = /(?<!주문.*)\d\S*\s?어치(?:\s[가-힣]{1,3})?\s$/;
+const bringsGoods = (text: string, start: number) =>
+  text.startsWith('들어', start) && NAMES_WORTH.test(text.slice(0, start));
+
 const verbIn = (word: string): Verb =>
   verbOf.get(word) ?? NOUN_KINDS.find(([, nouns]) => nouns.test(word))![0];
 
@@ -331,7 +336,9 @@ function searchVerbs(text: string): VerbSpan[] {
       ? 'pay'
       : sendsGoods(text, places[index]!)
         ? 'send'
-        : verbIn((groups['noun'] ?? groups['word']!).normalize('NFC').replace(/\s/g, '')),
+        : bringsGoods(text, places[index]!)
+          ? 'buy'
+          : verbIn((groups['noun'] ?? groups['word']!).normalize('NFC').replace(/\s/g, '')),
     mood,
     isNegated: isNegated || !!groups['no'] || !!groups['not'],
   }));

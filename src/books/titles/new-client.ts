@@ -4,6 +4,7 @@ import { endsInConsonant } from '../../core/values/hangul';
 import { BANK } from '../../korean/codes';
 import { findDays, isHolidayName } from '../../korean/days';
 import { hasSum } from '../../korean/money/amounts';
+import { COUNT } from '../../korean/money/numerals';
 import { districtsBefore } from '../../korean/names/districts';
 import { isPractice, withoutLegalForm } from '../../korean/names/parties';
 import {
@@ -33,6 +34,7 @@ import {
   PERSON,
   SHOP_OF_GOODS,
   saysHow,
+  withNamesJoined,
 } from '../../korean/trade-words';
 import { endsClause, findVerbs, isPredicate, saysWhich } from '../../korean/verbs';
 import { isWordFor } from '../../korean/vocabulary';
@@ -79,9 +81,9 @@ const BESIDE_PLACE =
 const isSeasonOf = (word: string, next: string) =>
   /^(?:봄|여름|가을|겨울)(?:맞이)?$/.test(word) && !/(?:간판|명함)$/.test(next) && !isFirmKind(next);
 
-/** How a thing is: "새 간판", "깨진 유리". "큰 마트" is called so. */
+/** How a thing is, or what it is for: "새 간판", "깨진 유리", "돌릴 달력". "큰 마트" is called so. */
 const DESCRIBES =
-  /^(?:[새헌큰긴옛첫흰뜬]|옛날|(?:깨|찢어|떨어|부서|부러|망가|벗겨|갈라|휘어|빠|꺼)진|고장난|오래된|녹슨|[낡작넓좁높낮얇짧젖썩삭검붉밝]은|(?:두꺼|어두|무거|가벼)운|하얀|까만|빨간|파란|노란|고급|미니|임시|벽걸이|이동식|접이식)$/;
+  /^(?:[새헌큰긴옛첫흰뜬]|옛날|(?:깨|찢어|떨어|부서|부러|망가|벗겨|갈라|휘어|빠|꺼)진|고장난|오래된|녹슨|[낡작넓좁높낮얇짧젖썩삭검붉밝]은|(?:두꺼|어두|무거|가벼)운|하얀|까만|빨간|파란|노란|고급|미니|임시|벽걸이|이동식|접이식|[가-힣]*(?:[돌올내버드뿌]릴|시킬|붙일|쓸|[가-힣][줄할]))$/;
 
 /** 현수막 for "현수막2개", "현수막(2개)" and "현수막600x900"; nothing for "12개". */
 const withoutMeasures = (word: string) =>
@@ -260,13 +262,15 @@ const beginsName = (first: string, second: string) =>
   isPractice(first) ||
   (NEIGHBOUR.test(first) && CALLED.test(second));
 
+/** 12, 두 군데 */
+const IS_NUMBER = new RegExp(`^(?:[\\d.,]*|${COUNT})$`);
 /** Goods, a day, a figure, or what is said of them. */
 function isNoCustomer(first: string, second: string): boolean {
   const isDay = findDays(first.replace(/분$/, ''), { today: today() })[0] || isHolidayName(first);
   if (isDay || isSeasonOf(first, second)) return true;
   if (beginsName(first, second)) return SIGN.test(second);
   const [goods = ''] = withoutMeasures(first).split(/(?:하고|이?랑|들)$/);
-  if (/^[\d.,]*$/.test(first) || isProductOrSpecWord(goods) || isNobody(goods)) return true;
+  if (IS_NUMBER.test(first) || isProductOrSpecWord(goods) || isNobody(goods)) return true;
   if (IS_TALKED_TO.test(first) || JOINS_GOODS.test(first)) return true;
   if (DESCRIBES.test(first) && isProductOrSpecWord(second)) return true;
   // What is counted or worked on right behind its name is a thing: "팻말 12개", "욕조 철거".
@@ -284,7 +288,7 @@ function withoutWhen(text: string): string {
 
 /** The first word that can be a name, with those that go on with it: "다온상사 강남점 간판", "래미안 101동 1203호 김민정님 도배". */
 export function guessNewClient(typed: string): string {
-  const text = withoutWhen(typed);
+  const text = withoutWhen(withNamesJoined(typed));
   // Of a bare 부동산 only the place tells which.
   const [placed = '', shop = ''] = BESIDE_PLACE.exec(text) ?? [];
   if (isAnyShop(shop) && !isPlace(shop) && !isProductOrSpecWord(shop)) return placed;

@@ -24,6 +24,7 @@ import {
   mayNameMaker,
   PERSON,
   tradesmanIn,
+  withNamesJoined,
   withoutEffort,
 } from '../../korean/trade-words';
 import { endsClause, findVerbs, type VerbSpan } from '../../korean/verbs';
@@ -148,8 +149,15 @@ const isOutsourced = isWordFor('outsourced');
 export const IS_HANDED_OVER = new RegExp(
   String.raw`${wordsFor('outsourced', 'advanceOut')}|외상|달아\s?[놨놓둠뒀]|송금|이체|지급|입금해\s?[줌줬]|맡[기긴겼김]|(?<![가-힣])(?:못\s?)?(?:[줬줌]|보[냈냄])|[챙쏴]\S*\s?[줬줌]|선금|계약금`,
 );
-export const isHandedOver = (title: string) =>
-  IS_HANDED_OVER.test(title) || isBuying(title) || findVerbs(title).some(({ verb }) => verb === 'pay');
+export function isHandedOver(title: string): boolean {
+  const verbs = findVerbs(title);
+  // 현수막 2장 보냈어요: goods, and no money
+  const words = wordsLeft(
+    title,
+    verbs.filter(({ verb }) => verb === 'send'),
+  );
+  return IS_HANDED_OVER.test(words) || isBuying(title) || verbs.some(({ verb }) => verb === 'pay');
+}
 /** 법카로 긁음, 주유 5만원 썼음, 크레인 불렀음 */
 const IS_SPENT = /(?<![가-힣])(?:썼|씀|긁|법카|불[렀러])/;
 
@@ -197,7 +205,9 @@ function wordsBeside(title: string, parties: readonly Span[]): string[] {
   const verbs = findVerbs(title).filter(({ verb }) => verb !== 'work');
   const hidden = [...parties, ...others, ...days, ...times, ...past, ...verbs];
   // 대한전기 한테
-  const words = wordsIn(wordsLeft(title, hidden).replace(/(?<=[가-힣]) (?=(?:한테|에게)(?![가-힣]))/g, ''));
+  const words = wordsIn(
+    withNamesJoined(wordsLeft(title, hidden)).replace(/(?<=[가-힣]) (?=(?:한테|에게)(?![가-힣]))/g, ''),
+  );
   return words.filter((word) => !endsClause(word));
 }
 

@@ -9,7 +9,14 @@ import { ownVerbs } from '../../korean/own-verbs';
 import type { Span } from '../../korean/span';
 import { collapseSpaces, withoutSpans, wordsLeft } from '../../korean/text';
 import { findTimes } from '../../korean/times';
-import { isNobody, isOfTrade, isSupplyShop, peopleNamedIn } from '../../korean/trade-words';
+import {
+  HIRED_PERSON,
+  isNobody,
+  isOfTrade,
+  isSupplyShop,
+  isWorker,
+  peopleNamedIn,
+} from '../../korean/trade-words';
 import { findVerbs, saidInFull, type VerbSpan } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';
 import { partyNames } from '../party/vendors';
@@ -33,8 +40,11 @@ const TO = /(?:으?로|에)$/;
 const GOES_TO = /(?<=[가-힣]{2})하러\s가[가-힣]*$/;
 /** 주기로 했는데, 잡았고 */
 const WAS_SAID = new RegExp(`(${IN_PAST})(?:고|는데|지만)$`);
-/** 오늘 두명 썼어 이씨 18만원 최씨 16만원: whoever they are is named behind it. */
-const COUNTS_CREW = /(?<!\S)(?:\d+|[한두세네]|다섯)\s?명\s(?:썼|불렀|나?왔)\S*\s(?=\S+\s)/;
+/** 오늘 두명 썼어 이씨 18만원 최씨 16만원, 오늘 두 군데 했어: whoever they are is named behind it. */
+const COUNTS_THEM =
+  /(?<!\S)(?:\d+|[한두세네]|다섯)\s?(?:명\s(?:썼|불렀|나?왔)|(?:군데|곳|집|건)\s(?:했|갔|돌았|끝냈|다녀왔))\S*\s(?=\S+\s)/;
+/** 수전교체 9만이랑 옆에 하얀세탁소: only where the next one is */
+const NEXT_DOOR = /(?<=\d\S*\s)(?:그\s)?(?:바로\s)?(?:[옆앞뒤]에|(?:건너|맞은)편에?)\s(?=[가-힣]{3})/g;
 
 /** 취소하고, 받아서, but neither 받은 nor 끝나고 */
 const isClause = (text: string, { verb, mood, start, end }: VerbSpan) =>
@@ -51,13 +61,14 @@ const NAMES_WAGES = new RegExp(wordsFor('wage', 'labour'));
 const whensIn = (text: string) => [...findDays(text, { today: today() }), ...findTimes(text)];
 /**
  * Where one is named, so is who stands in the same place: 이레부동산 시트 22만, | 한마을정육 배너 6만; 하늘카페는 3시 | 정우는 11시. Whoever gets
- * wages is named before them.
+ * wages is named before them, if only by his trade: 박기공 28만 조공 16만.
  */
 function likeThem(text: string, named: readonly Named[]): Named[] {
   const clauses = clauseStarts(text);
   const isWage = NAMES_WAGES.test(text);
+  const isOfCrew = named.some(({ name }) => peopleNamedIn(name) > 0);
   const isTopic = named.some(({ start, end }) => /[은는](?=\s|$)/.test(text.slice(start, end + 1)));
-  return Array.from(text.matchAll(/(?<!\S)[가-힣A-Za-z]{3,}(?=\s(\S+))/g)).flatMap(
+  return Array.from(text.matchAll(/(?<!\S)[가-힣A-Za-z]{2,}(?=\s(\S+))/g)).flatMap(
     ({ 0: word, 1: next = '', index: start }) => {
       const end = start + word.length;
       const isToo = isTopic && /[은는]$/.test(word) && whensIn(next)[0]?.start === 0;
@@ -67,11 +78,14 @@ function likeThem(text: string, named: readonly Named[]): Named[] {
         start,
       );
       const isHead = named[0] && namesGoods(next) && !wordsLeft(before, whensIn(before)).trim();
-      return named.every((one) => one.end <= start || one.start >= end) &&
+      const isName =
+        word.length > 2 &&
         (isToo || isHead || (isWage && /^\d/.test(next))) &&
         guessNewClient(`${name} 간판`) === name &&
         !isBeside(name) &&
-        !findVerbs(name)[0]
+        !findVerbs(name)[0];
+      return named.every((one) => one.end <= start || one.start >= end) &&
+        (isName || (isOfCrew && isWorker(name) && /\d[천백만]*원?\s$/.test(text.slice(0, start))))
         ? { kind: 'party', start, end, name }
         : [];
     },
@@ -110,7 +124,7 @@ function partiesIn(text: string, names: PartyNames): Named[] {
     ({ start, end, name }) =>
       known.every((one) => one.end <= start || one.start >= end) &&
       ((/(?:에서|한테|에게)$/.test(text.slice(start, end)) && mayBeCalled(name)) ||
-        ((soundsLikeCustomer(name) || isSupplyShop(name)) && !isOfTrade(name))) &&
+        ((soundsLikeCustomer(name) || isSupplyShop(name) || HIRED_PERSON.test(name)) && !isOfTrade(name))) &&
       // 디씨 is no Mr 디.
       !findVerbs(name)[0],
   );
@@ -302,7 +316,9 @@ const JOINED_NOTE = new RegExp(
 
 /** What the line tells of each party, as a line of its own; the line itself where it tells of one. */
 function toldOfEach(line: string, names: PartyNames = partyNames()): string[] {
-  const text = collapseSpaces(line.replace(JOINED_NOTE, '$1, ')).replace(COUNTS_CREW, '');
+  const text = collapseSpaces(line.replace(JOINED_NOTE, '$1, '))
+    .replace(COUNTS_THEM, '')
+    .replace(NEXT_DOOR, '');
   const parties = partiesIn(text, names);
   const told = parties[1] ? partedByParties(text, parties) : [];
   return told[1] ? told : [line];

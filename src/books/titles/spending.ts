@@ -43,7 +43,7 @@ import { toWon } from '../rules/amounts';
 import { isOwed } from '../rules/claims/instalments';
 import { isPurchaseStatementEvent } from '../rules/classify';
 import { claimOn, getPartyLedger } from '../rules/ledger/ledgers';
-import { isShop, SIGN, soundsLikeCustomer, withoutParticle } from './new-client';
+import { guessNewClient, isShop, SIGN, soundsLikeCustomer, withoutParticle } from './new-client';
 import { hasInvoice } from './payment-note';
 import {
   IS_GIVEN,
@@ -302,6 +302,8 @@ const tellsOfCost: Says = (text, client) =>
   isFromSeller(text) ||
   SAYS_SPENT.test(text) ||
   saysGone(text, client) ||
+  // 거래처 돌릴 달력 맞췄어. 14만원 냈음: nobody is named who could have paid the firm.
+  (!client && WAS_PAID.test(text) && !guessNewClient(text)) ||
   BY_DAY.test(text) ||
   COUNTS_WORKERS.test(text) ||
   paysTradesman(text) ||

@@ -81,7 +81,7 @@ const NAMES_DEPOSIT = new RegExp(wordsFor('deposit'));
 const NAMES_REST = new RegExp(`${wordsFor('rest')}|나머[지진]|남은|(?<![가-힣])절?반은`);
 /** What may stand beside them: 마저, 계좌로, 예정이야, 잊지 않게 해줘 */
 const BESIDE =
-  /[()]|(?<![가-힣])(?:다|마저|나눠서?|꼭|그때|(?:계좌|현금|통장)로?|예정\S*|이?[야래임]|[한하했함]\S*|(?:잊지|까먹지)\s(?:않|말)\S*(?:\s해\s?\S+)?)(?![가-힣])|(?<!\S)[은는이도에,.]+(?!\S)/g;
+  /[()]|(?<![가-힣])(?:다|마저|나눠서?|꼭|그때|(?:계좌|현금|통장)로?|예정\S*|이?[야래임]|[한하했함합]\S*|(?:잊지|까먹지)\s(?:않|말)\S*(?:\s해\s?\S+)?)(?![가-힣])|(?<!\S)[은는이도에,.]+(?!\S)/g;
 /** 보내달래, 줘야 돼, 보낼 거야: the firm is to pay it. Of others one says 준대 and 주겠다고. */
 const IS_OURS = /달(?:래|라)|야\s?(?:[되돼된됨하해함]|지)|[줄낼]\s?(?:거|것|게|예정)|부탁/;
 const IS_THEIRS = /준[대다]|주(?:겠|신[대다])|[받온]|낸[대다]|보낸[대다]|입금|수금/;
@@ -91,7 +91,7 @@ const IS_SAID = new RegExp(
 );
 
 /** 50만은 4/15, 입금은 15일 */
-const IS_TOPIC = new RegExp(`\\d[^\\s\\d]*은|(?:${wordsFor('receive', 'pay')}|돈|대금)은\\s`);
+const IS_TOPIC = new RegExp(`\\d[^\\s\\d]*은|(?:${wordsFor('receive', 'pay')}|돈|대금)[은는]\\s`);
 
 /** 집주인이, 관리실에서 */
 const IS_GIVER = /^[가-힣]+(?:[이가]|께서|에서)$/;

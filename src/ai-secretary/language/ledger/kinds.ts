@@ -140,8 +140,8 @@ export function moneyTold(reading: Reading, vendorName: string, goods: string): 
     const isBy =
       hasCome || (isSeller ? isByParty && !PAID_IN_SHOP.test(text) : isByParty || spans.some(isSomebody));
     // 아크릴 10장 들어왔어: what a supplier brings is no money.
-    if (isBy && (isVendor || isCost))
-      return goods || (isVendor && isForUs)
+    if (isBy && (isSeller || isCost))
+      return goods || (isSeller && isForUs)
         ? told('open', 'spent', 'received')
         : told('open', 'received', 'spent');
     // 최기사 10만원 입금했어: whoever is hired gets the money.
