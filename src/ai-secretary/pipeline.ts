@@ -2,6 +2,7 @@
 
 import { command } from '../core/command';
 import { bankMovesIn } from '../korean/bank-message';
+import { withoutLaughter } from '../korean/text';
 import {
   attachPicture,
   closeButtons,
@@ -106,7 +107,11 @@ export const handleUserCommand = command(
       paragraph(shown),
     ]);
     const isFromBank = moves[0] !== undefined;
-    const orders = attached ? [shown] : isFromBank ? newMovesOf(moves) : ordersIn(shown, surroundingsNow());
+    const orders = attached
+      ? [shown]
+      : isFromBank
+        ? newMovesOf(moves)
+        : ordersIn(withoutLaughter(shown), surroundingsNow());
     if (moves[1] || orders.length !== 1) {
       await answerEach(orders, talk, isFromBank);
       return;

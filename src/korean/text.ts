@@ -29,6 +29,10 @@ export const wordsLeft = (text: string, spans: readonly Span[]) =>
 
 export const collapseSpaces = (text: string) => text.replace(/\s+/g, ' ').trim();
 
+/** "아니다 7만원 ㅋㅋ" without what only says how it is meant; not ㅇㅋ, which says yes. */
+export const withoutLaughter = (text: string) =>
+  text.replace(/[^\S\n]*(?<![ㄱ-ㅣ])[ㅋㅎㅠㅜ]+(?![ㄱ-ㅣ])/g, '').trim() || text;
+
 /** The words of a list as one pattern; the longest first, so that 개소 isn't read as 개. */
 export const oneOf = (words: string) =>
   `(?:${words

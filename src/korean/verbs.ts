@@ -174,7 +174,7 @@ const KEPT = raw`(?:\s?(?:놔|둬|놓아|두고|놓고|버려))?`;
 const GIVE = `(?:줘(?!${PAST}|야)|주세|주십|주라|주이|주쇼|주삼|주시|주면|주길|주기|줄래|줄${END})`;
 /** What stands before a verb is looked at last, which takes longer than the verb itself. */
 const behindMoney = (verbs: string) => `(?=${verbs})${BEHIND_MONEY}(?:${verbs})`;
-const toldStems = `${stems}|${doneStems}|${behindMoney(moneyStems)}|${BEHIND_DAY}(?:${dayStems})`;
+const toldStems = `${stems}|${doneStems}|${behindMoney(`${moneyStems}|(?:${moneyForms})(?=${GIVING})`)}|${BEHIND_DAY}(?:${dayStems})`;
 /** 받았, 보내주셨, 자재비 나갔 */
 const WAS = `${anyVerb(
   `${HELPING}|되(?=${PAST})|(?:하|되|시키)(?=셔)`,
@@ -201,8 +201,11 @@ const ENDINGS: readonly [mood: Mood, pattern: string, isNegated?: boolean][] = [
   ['done', raw`${stemOf(toldStems)}${HONORIFIC}(?:(?:${FINAL_M}|음|네|네요)${END}|더(?!${FINAL_N})${REST})`],
   // 고쳐달래, 짜달라네: told of what somebody wants. 깎아달래서 | 300만원으로 했어 only says why.
   ['coming', raw`${FORM}\s?달(?:라|래)(?!서${END})${REST}`],
-  // 취소하재, 옮기재
-  ['coming', raw`${STEM}재${END}`],
+  // 취소하재, 옮기자고 하시네요, 미루자시네
+  [
+    'coming',
+    raw`${STEM}(?:재(?:요)?${END}|자(?:고(?:${END}|요)|시|네|는데|더라|던데)${REST}(?:\s?(?:하|해|했|한|함|그)${REST})?)`,
+  ],
   // 준다던 돈, 하기로 한 간판; 준다고 했는데 | 안 줬어, 준다더니 | 20만원만 줬네
   [
     'modifier',

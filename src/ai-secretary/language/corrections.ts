@@ -53,7 +53,7 @@ export const mayCorrect = (text: string) =>
 const FIELD = `(?:시간|시각|날짜|금액|가격|거래처|작업|${wordsFor('appointment')})[은는]?`;
 /** All that may stand before the right value and names nothing: 아니 그거, 응 근데. */
 const LEAD = new RegExp(
-  `^(?:(?:${OH}|응|네|예|${THAT})[\\s,.]+)*(?:아니[야요다]?|아냐|ㄴㄴ)?[\\s,.]*(?:(?:${THAT}|그게|다시)\\s+(?!말고))?`,
+  `^(?:(?:${OH}|응|네|예|${THAT})[\\s,.]+)*(?:아니[야요다네]?|아냐|ㄴㄴ)?[\\s,.]*(?:(?:${THAT}|그게|다시)\\s+(?!말고))?`,
 );
 /** 하늘카페 | 말고 */
 const INSTEAD = /^(\S+?(?:\s\S+?){0,4}?)??[이가]?\s?(?:말고|아니라|아니고)\s+/;

@@ -25,7 +25,7 @@ interface LastThing {
 
 /** What points to it, and what stays as it was: 그거, 방금 넣은 거, 거기, 같은 시간에. */
 const POINTS =
-  /^(?:아|앗|어|참|잠깐만?|아니[다야]?|응|네|다시|그냥|일단|좀|바로|지금|하나|같은|시간(?:에|은|대로)?|그대로|거긴?|거기[는서]?|[그이저]|방금|아까|금방|집|공사|작업|일|(?:사장|대표|원장|실장|점장)님|한|넣은|등록한|적은|말한|(?:[그이저]|방금|아까|금방|넣은|적은)?(?:거|꺼|것|건|일정)[를을은는만]?)$/;
+  /^(?:아|앗|어|참|잠깐만?|아니[다야]?|응|네|다시|그냥|일단|좀|바로|지금|하나|같은|시간(?:에|은|대로)?|그대로|거긴?|거기[는서]?|[그이저]|방금|아까|금방|집|공사|작업|일|(?:사장|대표|원장|실장|점장|고객|손)님|한|넣은|등록한|적은|말한|(?:[그이저]|방금|아까|금방|넣은|적은)?(?:거|꺼|것|건|일정)[를을은는만]?)$/;
 /** What anything can be said to do on a day: 하기로 했어, 한 거야, 가, 간대. */
 const ANY_VERB =
   /^(?:하(?:자|기로|재|죠|지|시|네)\S*|한(?:대요?|다고|다네|[거꺼]\S*)?|할(?:게|거|까|래)\S*|해(?:줘|요|야|주세요|달래)?|했\S*|가(?:자|기로|요|야|재|네)?|간(?:대요?|다고|다네|[거꺼]\S*)?|갈(?:게|거|래)\S*|갔\S*|오(?:래요?|라고|기로|재|셔)\S*|온(?:대요?|다고|[거꺼]\S*)|왔\S*|[돼된될됐]\S*|(?:좋|괜찮|편하|낫|나[을은])\S*|[거꺼것](?:야|네|다|예요|였\S*|같\S*)|같\S*)$/;
@@ -47,7 +47,7 @@ function clausesIn(text: string): Clause[] {
       verbs.some(({ end }) => end === index + word.length) ||
       endsClause(word) ||
       isPredicate(word) ||
-      /(?:[래대]|다고|때문에)$/.test(word);
+      /(?:[래대]요?|다(?:고|네|니까|는데|던데|더라)요?|때문에)$/.test(word);
     if (isEnd) clauses.push('');
   }
   return clauses.filter(Boolean).map((clause) => ({ text: clause, verbs: findVerbs(clause) }));
@@ -94,7 +94,8 @@ function bareOrder({ text, verbs }: Clause, thing: LastThing, around: Surroundin
   const said = moved && text.slice(moved.start, moved.end);
   const order = moved ? `${text.slice(0, moved.start)}${/[당땡]/.test(said!) ? '당겨' : '미뤄'}줘` : text;
   const words = order.split(' ');
-  const own = words.findIndex((word) => !POINTS.test(word) && !isOwn(withoutParticle(word), thing));
+  const isMeant = (word: string) => POINTS.test(word) || isOwn(word, thing);
+  const own = words.findIndex((word) => !isMeant(word) && !isMeant(withoutParticle(word)));
   for (const rest of [order, words.slice(own).join(' ')]) {
     const found = parseLocalKoreanCommand(`일정 ${rest}`, around);
     if (found?.action !== 'update_event') continue;

@@ -163,6 +163,9 @@ const IS_WANTED =
 const WAS_ORDERED =
   /(?<=\s)(?:주문|의뢰)\s?(?:하[셨심]|받[았음]|들어[왔옴]|주[셨심])(?:[어음다네]요?|습니다)?(?=[\s.,!~]|$)/;
 
+/** 전기요금 23만원 빠져나갔네 | 왜케 많이 나왔냐: a sigh, and no question. */
+const SIGHS = /(?<=\d\S*(?:\s\S+)*)\s왜\s?(?:[케캐]|[이그]렇게|[이그]리|[일이]케)\s.*$/;
+
 /** 타일 210만원으로 깎아줬어: what it costs now. */
 const LOWERED_TO = /(?<=\d\S*으로\s)깎아?\s?\S+/;
 
@@ -173,6 +176,7 @@ export function readSentence(said: string, surroundings: Surroundings): Reading 
   // And 오늘 말고 내일로 moves a job.
   const plain = (/아니[고라]|말고/.test(order) ? order : withoutTakenBack(order, today))
     .replace(DECORATION, '')
+    .replace(SIGHS, '')
     .replace(EXCLAIMED, '')
     .replace(SAID_BROADLY, '았')
     .replace(ALL_OF_IT, '다 ')

@@ -4,6 +4,8 @@ import { isShop } from '../../../books/titles/new-client';
 import { clientOfTitle } from '../../../books/titles/title-client';
 import { isFullName } from '../../../korean/names/residents';
 import { isBill } from '../../../korean/own-costs';
+import { wordsLeft } from '../../../korean/text';
+import { findTimes } from '../../../korean/times';
 import { isNobody, isProductOrSpecWord, isSupply, PERSON } from '../../../korean/trade-words';
 import { wordsFor } from '../../../korean/vocabulary';
 import { intent, sayOnly } from '../../intent';
@@ -42,7 +44,8 @@ export const items: Rule = (reading) => {
   if (!wantsAnswer(reading) && (!isNamedAlone || isPlanned)) return undefined;
   const days = askedPeriod(reading);
   const isBought = BOUGHT.test(rest);
-  const isSpent = SPENT.test(rest) || isBill(rest);
+  // Nobody had breakfast for 아침 9시 철거.
+  const isSpent = SPENT.test(rest) || isBill(wordsLeft(rest, findTimes(rest)));
   const method = /카드|현금/.exec(rest)?.[0];
   // 카드값 얼마 나왔어, 현금 얼마 썼어: the books know what was bought so.
   const isByMethod = method !== undefined && (isSpent || /카드(?:값|대금)/.test(rest));

@@ -31,7 +31,7 @@ export const NOTED =
   /(?:치수|사이즈|규격|사진(?!대지)|(?:실측|현장|일정|작업|시공|철거)\s*(?:한\s*(?:거|것)|사진|메모|내용|결과|자료|기록))/;
 /** 하늘카페 내일 4시 미팅 있어, 내일 하늘카페 시공: where there is none yet, it tells of one. */
 function jobTold({ text, party, ...around }: Reading, isAsked: boolean): ParsedIntent | undefined {
-  const told = text.replace(/\s있(?:어|음|습니다)[.!~]*$/, '');
+  const told = text.replace(/\s있(?:어요?|음|네요?|습니다)[.!~]*$/, '');
   const isTold = told !== text || (!isAsked && party.name !== '');
   return isTold ? readTitledJob(readSentence(told, around)) : undefined;
 }
