@@ -12,6 +12,7 @@ import { costOfJob } from '../src/books/site-costs';
 import { bindEventAutomatics } from '../src/calendar/automatics/event-form';
 import { openMoney, takeMoney } from '../src/calendar/automatics/open-money';
 import { eventDraft } from '../src/calendar/event-modal/draft';
+import { leaveRestToNextForm } from '../src/calendar/event-modal/next-form';
 import { saveEventFromModal } from '../src/calendar/event-modal/save';
 import { openMoneyIn, saveMobileQuickEvent } from '../src/calendar/phone/quick-add';
 import { announceRows } from '../src/core/data/derived';
@@ -76,6 +77,8 @@ const WAYS: Record<string, (words: string) => Promise<unknown>> = {
   async 'job form'(title) {
     openJob('', TODAY);
     eventDraft.set({ title });
+    // As when the title is left.
+    leaveRestToNextForm();
     await takeFirst();
   },
   'phone’s line': (line) => saveMobileQuickEvent(line, undefined, openMoneyIn(line)[0]),

@@ -5,6 +5,7 @@ import { isDeadline } from '../../korean/looking';
 import { findAmounts } from '../../korean/money/amounts';
 import { findParties } from '../../korean/names/parties';
 import { isBill, isRegularCost } from '../../korean/own-costs';
+import { findQuantities } from '../../korean/quantities';
 import { wordsLeft } from '../../korean/text';
 import {
   DAYS_IN_WORDS,
@@ -88,7 +89,8 @@ export function remindsOfMoney(text: string, said = today()): boolean {
   const isOpen = ({ name }: { name: string }) =>
     [true, false].some((isSales) => sums.some(({ value }) => isOwed(claimOn(name, isSales), value)));
   if (isRegularCost(text) || parties.some(isOpen)) return true;
-  const words = wordsLeft(text, [...findVerbs(text), ...parties]);
+  // 배너2개
+  const words = wordsLeft(text, [...findVerbs(text), ...parties, ...findQuantities(text)]);
   // "간판값 10일에 준대" names no sum that could be owed from now on.
   return !hasInvoice(text) && (!namesWork(words) || (!sums[0] && NAMES_PRICE.test(words)));
 }

@@ -94,8 +94,11 @@ const withoutLength = (title: string) =>
 export const saysPaidByUs = (title: string) =>
   !saysOwedByUs(title) && !LEAVES_UNPAID.test(withoutLength(title)) && hasNote(title, 'come', 'may-come');
 
-/** What is noted on a day to come is paid then, whatever of the title has named that day. */
-export const isPayableLater = (day: string, title: string) => day > today() && !saysPaidByUs(title);
+/** What is noted on a day to come is paid then, whatever of the title has named that day: "일당 22만원 지급", but not "25만원 지급함". */
+export const isPayableLater = (day: string, title: string) =>
+  day > today() &&
+  (!saysPaidByUs(title) ||
+    (paymentsIn(title).length > 0 && paymentsIn(title).every(({ mood }) => mood === 'noun')));
 
 // ---- what it is for
 

@@ -4,6 +4,7 @@ import { findDays } from '../../korean/days';
 import { lengthsIn } from '../../korean/lengths';
 import { IN_PAST } from '../../korean/looking';
 import { findAmounts } from '../../korean/money/amounts';
+import { isDistrict } from '../../korean/names/districts';
 import type { PartyNames } from '../../korean/names/parties';
 import { ownVerbs } from '../../korean/own-verbs';
 import type { Span } from '../../korean/span';
@@ -11,13 +12,14 @@ import { collapseSpaces, withoutSpans, wordsLeft } from '../../korean/text';
 import { findTimes } from '../../korean/times';
 import {
   HIRED_PERSON,
+  isBookWord,
   isNobody,
   isOfTrade,
   isSupplyShop,
   isWorker,
   peopleNamedIn,
 } from '../../korean/trade-words';
-import { findVerbs, saidInFull, type VerbSpan } from '../../korean/verbs';
+import { endsClause, findVerbs, saidInFull, type VerbSpan } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';
 import { partyNames } from '../party/vendors';
 import { guessNewClient, isBeside, soundsLikeCustomer, withoutParticle } from './new-client';
@@ -77,7 +79,9 @@ function likeThem(text: string, named: readonly Named[]): Named[] {
         clauses.findLast((at) => at <= start),
         start,
       );
-      const isHead = named[0] && namesGoods(next) && !wordsLeft(before, whensIn(before)).trim();
+      // But neither 허가가 끝나니까 nor 정자동 이사장님댁
+      const isOther = endsClause(next) || named.some((one) => one.start === end + 1);
+      const isHead = named[0] && namesGoods(next) && !isOther && !wordsLeft(before, whensIn(before)).trim();
       const isName =
         word.length > 2 &&
         (isToo || isHead || (isWage && /^\d/.test(next))) &&
@@ -125,8 +129,10 @@ function partiesIn(text: string, names: PartyNames): Named[] {
       known.every((one) => one.end <= start || one.start >= end) &&
       ((/(?:에서|한테|에게)$/.test(text.slice(start, end)) && mayBeCalled(name)) ||
         ((soundsLikeCustomer(name) || isSupplyShop(name) || HIRED_PERSON.test(name)) && !isOfTrade(name))) &&
-      // 디씨 is no Mr 디.
-      !findVerbs(name)[0],
+      // 디씨 is no Mr 디, and neither 허가가 nor 정자동 is anybody's full name.
+      !findVerbs(name)[0] &&
+      !isBookWord(name.replace(/[이가]$/, '')) &&
+      !isDistrict(name),
   );
   // 하늘카페 입금 30만원 미소치과로 바꿔줘: that is what it becomes.
   const isGoal = ({ start, end, name }: Named) =>
@@ -176,7 +182,10 @@ function startsOf({ text, parties, whens, sums, values, verbs }: Facts) {
     const isAlone = isBehind && !within(parties, clause, party.start)[0];
     const start = isAlone ? clause : when && when.kind === lead ? when.start : party.start;
     const [former] = within(parties, from, start);
-    if (!former || former.name === party.name) continue;
+    // 중 10만원 주고 나머지는 말일 하늘카페: that is where all of it went.
+    const isSite =
+      clause && !text.slice(party.end).trim() && /^(?:나머지|잔금)/.test(text.slice(clause, party.start));
+    if (!former || former.name === party.name || isSite) continue;
     const isTold =
       (isAlone && within([...exact, ...verbs], start)[0]) ||
       [sums, whens, verbs].some((spans) => within(spans, from, start)[0] && within(spans, start)[0]) ||

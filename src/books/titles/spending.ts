@@ -11,6 +11,7 @@ import { isBill, isMeal } from '../../korean/own-costs';
 import { findQuantities } from '../../korean/quantities';
 import { collapseSpaces, wordsLeft } from '../../korean/text';
 import {
+  ARE_PLACES,
   HIRED_PERSON,
   isAct,
   isByTradesman,
@@ -231,6 +232,8 @@ function tellsOfSale(text: string, client: string): boolean {
     words.some(
       (word) => isStock(word) || (isWorkWord(word) && !mayNameMaker(word)) || isAct(word) || isCustomer(word),
     ) ||
+    // "한진기계 창고바닥 에폭시" says whose floor that is.
+    words.some((word, at) => at > 0 && ARE_PLACES.test(word)) ||
     findVerbs(text).some(isSaleVerb) ||
     tellsOfWork(text) ||
     /청구|미수|견적/.test(text)

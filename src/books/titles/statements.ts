@@ -26,6 +26,7 @@ import { namedPayee, payoutIn } from './payout';
 import { hasProduct, namesGoods } from './priced-parts';
 import { seemsSpent } from './spending';
 import { clientsIn, withoutNames } from './title-client';
+import { withoutWithheldTax } from './told-sums';
 
 const LINK = /(?:고|는데|지만|[아어해]서)$/;
 /** 계약금 100만원, | 입금 / | 220만원이고 | */
@@ -81,7 +82,7 @@ const NAMES_DEPOSIT = new RegExp(wordsFor('deposit'));
 const NAMES_REST = new RegExp(`${wordsFor('rest')}|나머[지진]|남은|(?<![가-힣])절?반은`);
 /** What may stand beside them: 마저, 계좌로, 예정이야, 잊지 않게 해줘 */
 const BESIDE =
-  /[()]|(?<![가-힣])(?:다|마저|나눠서?|꼭|그때|(?:계좌|현금|통장)로?|예정\S*|이?[야래임]|[한하했함합]\S*|(?:잊지|까먹지)\s(?:않|말)\S*(?:\s해\s?\S+)?)(?![가-힣])|(?<!\S)[은는이도에,.]+(?!\S)/g;
+  /[()]|(?<![가-힣])(?:다|마저|나눠서?|꼭|그때|(?:계좌|현금|통장)로?|예정\S*|이?[야래임]|(?:한[다대]|하[네고기셔]|했|함|합니)\S*|(?:잊지|까먹지)\s(?:않|말)\S*(?:\s해\s?\S+)?)(?![가-힣])|(?<!\S)[은는이도에,.]+(?!\S)/g;
 /** 보내달래, 줘야 돼, 보낼 거야: the firm is to pay it. Of others one says 준대 and 주겠다고. */
 const IS_OURS = /달(?:래|라)|야\s?(?:[되돼된됨하해함]|지)|[줄낼]\s?(?:거|것|게|예정)|부탁/;
 const IS_THEIRS = /준[대다]|주(?:겠|신[대다])|[받온]|낸[대다]|보낸[대다]|입금|수금/;
@@ -317,10 +318,11 @@ const isOwnCost = (text: string) => isBill(text) || NAMES_COST.test(text);
 /** 9만원 받았고 | 기름 6만원 넣었어, 하기로 했고 | 계약금 받았어, 시공 취소됐어 | 계약금 돌려줬어 */
 function isApart({ text, sums, isMoved }: Clause, former: readonly Clause[]): boolean {
   const isPaid = former.some((one) => one.isMoved && one.sums[0]);
-  // 계약금 보냈어 | 물건은 월요일에 들어온대
+  // 계약금 보냈어 | 물건은 월요일에 들어온대, but not 10만원 주고 | 나머지는 말일 하늘카페
   if (!sums[0])
     return (
       isPaid &&
+      !NAMES_REST.test(text) &&
       !former.some((one) => hasProduct(withoutNames(one.text))) &&
       findDays(text, { today: today() }).some(({ from, to }) => from > today() && from === to)
     );
@@ -535,6 +537,8 @@ function withReminder(matters: readonly string[], promise: Promised, told: Told)
 
 /** The matters of a text that tells of one party, each as a text of its own. */
 export function mattersOfParty(typed: string): string[] {
+  // 72만원 3.3% 떼고 696,240원 송금함: paid in full
+  if (withoutWithheldTax(typed) !== typed) return [typed];
   const text = withUnits(withOthersBill(typed)).replace(DAY_JOINED, '$& ');
   const visits = visitsIn(text);
   if (visits[1]) return visits;
