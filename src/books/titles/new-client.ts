@@ -93,7 +93,7 @@ const withoutMeasures = (word: string) =>
 const COUNTS_PARTS = /^\d+(?:[가-힣]|[가-힣]용|[가-힣]짜리)$/;
 
 /** 이장님댁, 김씨네 */
-const HOUSEHOLD = /(?:.댁|[님씨장니]네)$/;
+export const HOUSEHOLD = /(?:.댁|[님씨장니]네)$/;
 /** 정자동, 금곡리, but not 늘봄갤러리 */
 export const VILLAGE = /(?:(?<![가-힣]{4})[동읍면리]|마을|단지|역)$/;
 /** 302호, B02호, 705-1203, and a plot's number */

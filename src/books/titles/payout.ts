@@ -34,7 +34,7 @@ import { isSupplier } from '../party/directory';
 import { isOwed } from '../rules/claims/instalments';
 import { claimOn } from '../rules/ledger/ledgers';
 import { appointmentIn, dueDayIn } from './appointment';
-import { guessNewClient, withoutParticle } from './new-client';
+import { guessNewClient, HOUSEHOLD, withoutParticle } from './new-client';
 import { hasInvoice, hasNote, portionsIn } from './payment-note';
 import { isOldDebt } from './priced-parts';
 import { clientsIn, proposedClientsIn } from './title-client';
@@ -176,7 +176,8 @@ const NO_RECEIVER =
 function receiverIn(words: readonly string[]): string {
   for (const word of words) {
     const [, name = '', particle] = RECEIVER.exec(word) ?? [];
-    const isSomebody = name && !NO_RECEIVER.test(name) && !isPlace(name) && !isBookWord(name);
+    const isSomebody =
+      name && ![NO_RECEIVER, HOUSEHOLD].some((no) => no.test(name)) && !isPlace(name) && !isBookWord(name);
     if (isSomebody && (particle !== '에' || !isOfTrade(name) || mayNameMaker(name))) return name;
   }
   return '';

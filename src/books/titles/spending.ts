@@ -228,6 +228,8 @@ function tellsOfSale(text: string, client: string): boolean {
     (client !== '' && resolveParty(client).exists) ||
     !/[가-힣A-Za-z]/.test(wordsLeft(text, [...counts, ...findAmounts(text)])) ||
     partiesIn(text).length > 0 ||
+    // One of two clients who are called so
+    clientOfTitle(text, '').open !== undefined ||
     namesSale(words.join(' ')) ||
     words.some(
       (word) => isStock(word) || (isWorkWord(word) && !mayNameMaker(word)) || isAct(word) || isCustomer(word),

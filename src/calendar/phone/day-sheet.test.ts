@@ -226,13 +226,13 @@ test('what a client has paid goes from the quick line into the books', async () 
   expect(await page.textContent('#m-quick-read')).toContain('남은 미수 0원');
 });
 
-test('a deposit from somebody whose name no word gives away is asked for it', async () => {
+test('whose deposit it is, is asked where the line names nobody', async () => {
   const page = await openPage({ phone: true });
   await page.tap('#mobile-fab-add');
-  await page.fill('#m-quick-evt-input', '진한별 계약금 80만 받음');
+  await page.fill('#m-quick-evt-input', '계약금 80만 받음');
   await page.tap('#m-quick-money >> text=80만원 선금으로 받음');
   await page.tap('#m-btn-quick-save');
-  expect(await page.inputValue('#custom-prompt-input')).toBe('진한별');
+  await page.fill('#custom-prompt-input', '진한별');
   await page.tap('#custom-prompt-ok');
   await says(page, '진한별 선입금 800,000원을 장부에 적었습니다.');
 });
