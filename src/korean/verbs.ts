@@ -308,10 +308,12 @@ const COUNTS_GOODS = new RegExp(String.raw`(?:\d|(?<![가-힣])[한두세네])\s
 const sendsGoods = (text: string, start: number) =>
   text.startsWith('보', start) && COUNTS_GOODS.test(text.slice(0, start));
 
-/** 아크릴판 38만원어치 들어왔어요: goods have come, and no money. But an order comes so as well. */
-const NAMES_WORTH = /(?<!주문.*)\d\S*\s?어치(?:\s[가-힣]{1,3})?\s$/;
+/** 아크릴판 38만원어치 들어왔어요, 포맥스 15장 들어왔어: goods have come, and no money. But an order comes so as well. */
+const NAMES_STOCK = new RegExp(
+  `(?<!주문.*)(?:\\d\\S*\\s?어치|${wordsFor('material', 'stock')}\\s(?:\\d+|[한두세네])\\s?${COUNTER})(?:\\s[가-힣]{1,3})?\\s$`,
+);
 const bringsGoods = (text: string, start: number) =>
-  text.startsWith('들어', start) && NAMES_WORTH.test(text.slice(0, start));
+  text.startsWith('들어', start) && NAMES_STOCK.test(text.slice(0, start));
 
 const verbIn = (word: string): Verb =>
   verbOf.get(word) ?? NOUN_KINDS.find(([, nouns]) => nouns.test(word))![0];

@@ -348,7 +348,7 @@ const ROWS: readonly [meanings: readonly Meaning[], words: string][] = [
   [['came'], '받음=수령함 받았=수령했 들어옴 들어왔'],
   [['pay', 'office'], '지급 지불 지출 출금 납부'],
   [['pay', 'transfer', 'office'], '송금 이체 결제=결재'],
-  [['refund'], '환불 반품 반환'],
+  [['refund'], '환불 반품 반환 반납'],
   [['sell', 'office'], '출고 판매'],
   [['buy', 'office'], '입고 매입 구매=구입 주문 발주'],
   // 마당 파기 is work.

@@ -35,7 +35,7 @@ import {
   sumsIn,
   withoutRest,
 } from './named-sums';
-import { withoutIntroduction } from './new-client';
+import { clientBehind, withoutIntroduction } from './new-client';
 import { isOfOpenJob, paysPlannedJob } from './open-job';
 import { askedPart, hasNote, paymentNotesIn, portionsIn, shareOf } from './payment-note';
 import { isByClient, isHandedOver, isOwnBill, mayBePaid, payoutIn, saysPaidByUs } from './payout';
@@ -122,7 +122,9 @@ function buyerIn(text: string, client: string): string {
   const isOfParty = sum?.role === 'deposit' || sum?.role === 'balance' || isMoved;
   const label = isOfParty ? ' 잔금' : '';
   const beforePrice = withoutIntroduction(words.slice(0, sum?.start).trim() + label);
-  const { name, exists } = clientOfTitle(words.trim(), '', beforePrice);
+  const first = clientOfTitle(words.trim(), '', beforePrice);
+  // 명함 3만원에 해드렸어요 별빛안경
+  const name = first.name || (first.open || !sum ? '' : clientBehind(words.slice(sum.end)));
   // "50만원 입금됨", "30만원 보내줘야 돼"
   const isTold = name !== '' && findVerbs(words).some(({ start }) => words.startsWith(name, start));
   const isNoName = isNobody(name) || (isWorkWord(name) && !mayNameMaker(name)) || isTold;
@@ -131,7 +133,7 @@ function buyerIn(text: string, client: string): string {
     text,
     spans.filter(({ kind }) => kind !== 'amount'),
   );
-  return exists || !(isNoName || isBill(ofMoney)) ? name : '';
+  return first.exists || !(isNoName || isBill(ofMoney)) ? name : '';
 }
 
 /** "이월 만복상회", "옛날장부 진미식당": that word is nobody's name. */

@@ -40,13 +40,15 @@ import { endsClause, findVerbs, isPredicate, saysWhich } from '../../korean/verb
 import { isWordFor } from '../../korean/vocabulary';
 
 /** 다온상사님, 다온상사에, 다온상사네 */
-const PARTICLE = new RegExp(`(?:님(?:이랑)?|에서|에게서?|한테서?|에|께|(?<=${FIRM_KIND})네)$`);
+const PARTICLE = new RegExp(
+  `(?:님(?:이랑|한테서?|에게서?|께)?|에서|에게서?|한테서?|에|께|(?<=${FIRM_KIND})네)$`,
+);
 
 /** 우림전기가, 하나약국은, 미리내스튜디오랑, 오복정육점네 */
-const TOLD_OF = /^(.{2,}?)(이랑|랑|하고|와|이|가|은|는|네)$/;
+const TOLD_OF = /^(.{2,}?)(이랑|랑|하고|와|이|가|은|는|네|도)$/;
 /** Others stand behind a vowel: 박도은 and 한우본가 end so by themselves. */
-const BEHIND_CONSONANT = /^(?:이랑|하고|이|은|네)$/;
-const BEHIND_VOWEL = /^(?:랑|하고|와|가|는|네)$/;
+const BEHIND_CONSONANT = /^(?:이랑|하고|이|은|네|도)$/;
+const BEHIND_VOWEL = /^(?:랑|하고|와|가|는|네|도)$/;
 
 /** A name without the particle that hangs on it. What may as well be its end stays: 멍멍이, 한사랑, 둘리네. */
 export function withoutParticle(typed: string): string {
@@ -55,7 +57,11 @@ export function withoutParticle(typed: string): string {
   const isParticle = (endsInConsonant(name) ? BEHIND_CONSONANT : BEHIND_VOWEL).test(particle);
   if (word !== typed || !isParticle || isFullName(word) || HOUSEHOLD.test(word)) return word;
   if (soundsLikeCustomer(name)) return name;
-  const isClear = /^[가은는]$/.test(particle) || (/^[이네]$/.test(particle) && name.length > 2);
+  const isClear =
+    /^[가은는]$/.test(particle) ||
+    (/^[이네]$/.test(particle) && name.length > 2) ||
+    // But 안면도
+    (particle === '도' && name.length > 3);
   return isClear && !soundsLikeCustomer(word) ? name : word;
 }
 
@@ -75,7 +81,10 @@ export const withoutIntroduction = (title: string) =>
 
 /** "서울역 앞 커피나무 간판": nobody knows the place, and what is named behind it has the work done. */
 const BESIDE_PLACE =
-  /^\S{2,} (?:(?:[정후]문|\d+번 ?출구) ?)?(?:(?:옆|앞|뒤|건너편|맞은편|근처|입구)에?|(?<=출구 ?)) (\S+)(?= \S)/;
+  /^\S{2,} (?:(?:[정후]문|\d+번 ?출구) ?)?(?:(?:옆|앞|뒤|건너편|맞은편|근처|입구)(?:에(?: 있는)?)?|(?<=출구 ?)) (\S+)(?= \S)/;
+
+/** "옆 가게 소문난김밥 배너": who is there has a name, where an 옆집 alone has none. */
+const NEXT_DOOR = /^(?:바로 )?([옆앞뒷윗]|같은) ?(집|가게|건물)(?: \d+층)?(?:(?:에|은|는)? (\S+)(?= \S))?/;
 
 /** "여름 현수막", but "봄 간판" and "봄 카페 메뉴판" are for a shop called so. */
 const isSeasonOf = (word: string, next: string) =>
@@ -232,6 +241,9 @@ function wordsFromName(text: string): string[] {
     // 김민정님 소개 최유나님
     .replace(/^\S+님 소개(?:로|받은|한)? (?=\S+ \S)/, '')
     .replace(BESIDE_PLACE, (typed, next: string) => (isOfTrade(next) ? typed : next))
+    .replace(NEXT_DOOR, (_, side: string, house: string, next = '') =>
+      isNamedShop(withoutParticle(next)) ? next : `${side}${house} ${next}`.trim(),
+    )
     // 나래미용실/간판, (나래미용실) 간판
     .replace(/(?<=[가-힣])[/·|](?=[가-힣])/g, ' ')
     .replace(/^\(([가-힣]{2,})\)/, '$1')
@@ -345,9 +357,17 @@ export const clientBehind = (text: string): string =>
 
 const isNamedShop = (word: string) => isShop(word) && !isAnyShop(word);
 function wholeNameIn(text: string): string {
-  const said = text.replace(/^[\s,(/]+|[\s,)]+$/g, '').replace(ADDRESSED, '');
+  const said = text
+    .replace(/^[\s,(/]+|[\s,)]+$/g, '')
+    .replace(ADDRESSED, '')
+    // 명함 3만원에 해드렸어요 별빛안경
+    .replace(/^(\S+) (?=\S)/, (typed, word: string) => (isPredicate(word) ? '' : typed));
   const called = withoutParticle(said.split(' ').at(-1)!);
-  const isName = isNamedShop(called) || isFullName(called) || (said.includes(' ') && DOOR.test(called));
+  const isName =
+    isNamedShop(called) ||
+    NAMED_BUILDING.test(called) ||
+    isFullName(called) ||
+    (said.includes(' ') && DOOR.test(called));
   const name = guessNewClient(said);
   return isName && said.startsWith(name) && name.endsWith(called) ? name : '';
 }

@@ -346,7 +346,8 @@ const namesWhatIsBought: Says = (text, client) => {
   const sells = (what: string) =>
     isPrintedAt(first, text) || isBoughtAt(first, what) || (!isSold(first) && mayHaveSold(first, what));
   if (!client && sells(goods.join(' '))) return true;
-  if (!client && words.some((word) => soundsLikeCustomer(word) && !isBought(word))) return false;
+  if (!client && words.some((word) => soundsLikeCustomer(withoutParticle(word)) && !isBought(word)))
+    return false;
   // "하늘카페 상부장 추가 180만원" is more work for them, "하늘카페 크레인 추가 25만원" what it takes.
   if (client && IS_NEW_WORK.test(text) && !words.some(isHired)) return false;
   return !namesSale(words.join(' ')) && (words.some(isBought) || (!client && WAS_PAID.test(text)));

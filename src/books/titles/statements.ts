@@ -71,6 +71,11 @@ export function clauseStarts(text: string): number[] {
 const won = (sum: number) =>
   sum % 10_000 ? `${sum.toLocaleString('ko')}원` : `${(sum / 10_000).toLocaleString('ko')}만원`;
 
+const priceOf = ({ per, value }: Amount) => `${per ? `${per}당 ` : ''}${won(value)}`;
+/** 배너 두 개 해줬어 | 개당 4만5천원: a price for each counts what is told before. */
+const wholeOf = (price: Amount, told: string) =>
+  (price.per && sumsIn(`${told} ${priceOf(price)}`)[0]) || price.value;
+
 // ---- promises
 
 /** 나머지는, 결제일은, 돈은 */
@@ -186,7 +191,7 @@ function promiseAt(text: string, start: number, clauses: readonly number[]): Pro
     told,
     parts: days.map((on, at) => ({
       day: isNextWeek && !at ? spokenDay(on.otherDay!) : spoken(on),
-      sum: sums[at]?.value ?? Number(short ?? 0) * 10_000,
+      sum: sums[at] ? wholeOf(sums[at], told) : Number(short ?? 0) * 10_000,
     })),
     isRough: day.isRough,
     isRest,
@@ -285,9 +290,8 @@ function dealIn(clauses: readonly Clause[], isPaidOut: boolean): Deal | undefine
   const others = clauses.slice(1, moved.isMoved ? -1 : undefined);
   if (!price || more || clauses[0]!.isMoved || !others.every(isPrice)) return undefined;
   const [{ text: first, sums }] = clauses as [Clause];
-  // 배너 두 개 해줬어 | 개당 4만5천원: what is told before is counted.
-  const named = `${price.per ? `${price.per}당 ` : ''}${won(price.value)}`;
-  const whole = price.per ? (sumsIn(`${wordsLeft(first, sums)} ${named}`)[0] ?? price.value) : price.value;
+  const named = priceOf(price);
+  const whole = wholeOf(price, wordsLeft(first, sums));
   if (moved.isMoved ? !paid || paid.value >= whole || IS_EARLIER.test(moved.text) : paid) return undefined;
   const isOther = ({ verb }: VerbSpan) => ['refund', 'buy', 'discount', 'cancel'].includes(verb);
   if (ownVerbs(first).some((verb) => isOfMoney(verb) || isOther(verb)) || ownVerbs(moved.text).some(isOther))
@@ -311,8 +315,8 @@ function dealIn(clauses: readonly Clause[], isPaidOut: boolean): Deal | undefine
   return { text: collapseSpaces(come), open: whole - paid.value };
 }
 
-const NAMES_COST = new RegExp(wordsFor('materialCost', 'hired'));
-/** 기름, 자재비: none of the party's. */
+const NAMES_COST = new RegExp(`(?<![가-힣])${wordsFor('materialCost', 'hired')}`);
+/** 기름, 자재비, but not 출장비: none of the party's. */
 const isOwnCost = (text: string) => isBill(text) || NAMES_COST.test(text);
 
 /** 9만원 받았고 | 기름 6만원 넣었어, 하기로 했고 | 계약금 받았어, 시공 취소됐어 | 계약금 돌려줬어 */

@@ -92,3 +92,13 @@ test.each(Object.entries({ sayCounted, sayDelivered, sayWages, sayNeighbours }))
     expect(wrong).toEqual([]);
   },
 );
+
+test.each([
+  ['옆 가게 소문난김밥 배너도 하나 해줬어 5만5천원', '소문난김밥', 55_000],
+  ['오 소장님이 소개해준 한결치과 간판 220만원 계약', '한결치과', 2_200_000],
+  ['명함 500장 3만원에 해드렸어요 별빛안경', '별빛안경', 30_000],
+  ['조은빌라 LED등 6개 갈아줬어요. 개당 2만5천원, 출장비 3만원이에요.', '조은빌라', 180_000],
+  ['거래처 돌릴 달력 맞췄어. 14만원 냈음', '', 140_000],
+])('"%s" is the money of "%s"', (line, party, sum) => {
+  expect(mattersIn(line).map((matter) => moneyOptions(matter)[0])).toMatchObject([{ party, sum }]);
+});
