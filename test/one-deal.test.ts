@@ -5,6 +5,7 @@ import { handleUserCommand } from '../src/ai-secretary/pipeline';
 import { findLedgerRow } from '../src/books/rules/ledger/ledgers';
 import { bindEventAutomatics } from '../src/calendar/automatics/event-form';
 import { eventDraft } from '../src/calendar/event-modal/draft';
+import { leaveRestToNextForm } from '../src/calendar/event-modal/next-form';
 import { openEventModal } from '../src/calendar/event-modal/open';
 import { saveEventFromModal } from '../src/calendar/event-modal/save';
 import { saveMobileQuickEvent } from '../src/calendar/phone/quick-add';
@@ -58,6 +59,8 @@ const WAYS: Record<string, (deal: string) => Promise<unknown>> = {
     openEventModal('', TODAY);
     openModals.set(['event-modal']);
     eventDraft.set({ title });
+    // As when the title is left.
+    leaveRestToNextForm();
     await saveEventFromModal();
   },
   phone: (line) => saveMobileQuickEvent(line),
