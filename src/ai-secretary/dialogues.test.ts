@@ -915,6 +915,8 @@ test.each([
 
 test.each([
   ['내일 2시 미팅 있어', true],
+  ['내일 아침 9시에 간판 철거 있어요.', true],
+  ['내일 시공 있어요', false],
   ['내일 10시 도배 있어', false],
   ['내일 2시에 뭐 있어', false],
 ])('on a day with a job at ten, "%s" tells of another one: %s', async (said, isNew) => {

@@ -148,7 +148,10 @@ export function lookingAt(text: string, day: Pick<Span, 'start' | 'end'>): Told 
   if (isPutThere || isToDo || last?.mood === 'coming' || last?.mood === 'order')
     return { looking: 'ahead', isSure: true };
   // 목요일 썬팅 55만 선금 15만 받음: that has come for work that is still to be done.
-  const isPaidAhead = findAmounts(clause).some(({ role }, at) => role === 'deposit' && at > 0);
+  const sums = findAmounts(text);
+  const deposit = sums.find(({ role, start }, at) => role === 'deposit' && at > 0 && start >= day.end);
+  const workBefore = deposit ? text.slice(day.end, deposit.start).trim() : '';
+  const isPaidAhead = findAmounts(workBefore)[0] || isWork(workBefore);
   if (isPaidAhead && text.startsWith(clause, day.end)) return { looking: 'ahead' };
   if (IS_TOLD.test(clause)) return { looking: 'back', isSure: true };
   // 금요일까지 시공 완료: a noun alone doesn't say that it is done by then.

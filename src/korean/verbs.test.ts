@@ -28,6 +28,8 @@ test.each([
   ['30만원 보내줘야 돼', 'pay/coming'],
   ['메뉴판 다시 뽑아줘야 돼', 'show/coming'],
   ['내일 30만원 준대', 'pay/coming'],
+  ['월요일로 미루자고 하시네요', 'move/coming'],
+  ['30만원 바로 계좌로 쏴주심', 'pay/done'],
   ['실측 취소래', 'work/noun, cancel/coming'],
   ['입금 예정', 'receive/coming'],
   ['입금하기로 했어', 'receive/coming'],

@@ -156,7 +156,7 @@ const [doneStems, doneForms] = shapesIn(DONE_STEMS);
 const [moneyStems, moneyForms] = shapesIn(MONEY_STEMS);
 const [dayStems, dayForms] = shapesIn(DAY_STEMS);
 /** 30만원, 자재비, 물건값, 일당, 외상, 통장에; 35만원 아직 못, 18만원 현금으로 */
-const BEHIND_MONEY = raw`(?<=(?:원|만|천|비|값|금|세|료|당|외상|통장에)\s?(?:(?:아직|먼저|우선|바로|오늘|어제|다|못|안|(?:${wordsFor('cash')}|계좌|통장|카드)(?:으로|로)?)\s?){0,3})`;
+const BEHIND_MONEY = raw`(?<=(?:원|만|천|비|값|금|세|료|당|외상|통장에)\s?(?:(?:아직|먼저|우선|바로|오늘|어제|다|못|안|(?:${wordsFor('cash')}|계좌|통장|카드|토스|카톡)(?:으로|로)?)\s?){0,3})`;
 /** 금요일로, 하루, 두 시간 더; also where the day is marked as understood */
 const BEHIND_DAY = raw`(?<=(?:${UNDERSTOOD}|로|루|틀|흘|일|주|간|분)(?:\s?(?:더|정도|쯤))?\s?)`;
 

@@ -8,6 +8,7 @@ import { withSpacedDoors } from '../../korean/names/residents';
 import { withoutTakenBack } from '../../korean/said-anew';
 import type { Span } from '../../korean/span';
 import { isOfMoney, isPredicate } from '../../korean/verbs';
+import { wordsFor } from '../../korean/vocabulary';
 import type { AiLedgerSpec } from '../types';
 import { type Facts, isUnread, isVerb, isWord, readFacts, type Sense } from './facts';
 import { namesOf, THINGS } from './questions/things';
@@ -166,6 +167,12 @@ const WAS_ORDERED =
 /** 전기요금 23만원 빠져나갔네 | 왜케 많이 나왔냐: a sigh, and no question. */
 const SIGHS = /(?<=\d\S*(?:\s\S+)*)\s왜\s?(?:[케캐]|[이그]렇게|[이그]리|[일이]케)\s.*$/;
 
+/** 욕실 720만에 계약했어 | 9일 착공이고 | 계약금 200만 받음: the price, the day and the deposit of one job. */
+const WAS_AGREED =
+  /(?<=\d\S*?)(?:에|으로)?\s(?:계약|수주)(?:했\S*|함|됐\S*|됨)[\s,.]+(?=.*(?:착공(?!금)|시공|시작|설치|들어가))/;
+const IS_WHEN = /(?<=착공|시공|시작|설치|공사)(?:이고|인데)(?=\s)/;
+const GOES_IN = new RegExp(`(?<=부터|에)\\s들어가\\S*(?=\\s.*${wordsFor('deposit')})`);
+
 /** 타일 210만원으로 깎아줬어: what it costs now. */
 const LOWERED_TO = /(?<=\d\S*으로\s)깎아?\s?\S+/;
 
@@ -177,6 +184,9 @@ export function readSentence(said: string, surroundings: Surroundings): Reading 
   const plain = (/아니[고라]|말고/.test(order) ? order : withoutTakenBack(order, today))
     .replace(DECORATION, '')
     .replace(SIGHS, '')
+    .replace(WAS_AGREED, ' ')
+    .replace(IS_WHEN, '')
+    .replace(GOES_IN, ' 시작')
     .replace(EXCLAIMED, '')
     .replace(SAID_BROADLY, '았')
     .replace(ALL_OF_IT, '다 ')

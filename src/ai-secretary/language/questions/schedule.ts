@@ -30,9 +30,11 @@ const WHEN = /언제|몇\s?시|며칠|(?:몇\s?[번건]|(?:뭐|뭘|무슨)\s?.*(
 export const NOTED =
   /(?:치수|사이즈|규격|사진(?!대지)|(?:실측|현장|일정|작업|시공|철거)\s*(?:한\s*(?:거|것)|사진|메모|내용|결과|자료|기록))/;
 /** 하늘카페 내일 4시 미팅 있어, 내일 하늘카페 시공: where there is none yet, it tells of one. */
-function jobTold({ text, party, ...around }: Reading, isAsked: boolean): ParsedIntent | undefined {
+function jobTold({ text, party, facts, ...around }: Reading, isAsked: boolean): ParsedIntent | undefined {
   const told = text.replace(/\s있(?:어요?|음|네요?|습니다)[.!~]*$/, '');
-  const isTold = told !== text || (!isAsked && party.name !== '');
+  // 화요일에 시공 있어요 names nothing, and asks.
+  const isNamed = facts.times[0] || wordsLeft(told, facts.days).trim().includes(' ');
+  const isTold = (told !== text && isNamed) || (!isAsked && party.name !== '');
   return isTold ? readTitledJob(readSentence(told, around)) : undefined;
 }
 
