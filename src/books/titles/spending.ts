@@ -6,6 +6,7 @@ import { findDays } from '../../korean/days';
 import { type Amount, findAmounts, hasSum } from '../../korean/money/amounts';
 import { PRICE_PART } from '../../korean/money/breakdowns';
 import { methodIn } from '../../korean/money/payment-methods';
+import { isDistrict } from '../../korean/names/districts';
 import { residentOf } from '../../korean/names/residents';
 import { isBill, isMeal } from '../../korean/own-costs';
 import { findQuantities } from '../../korean/quantities';
@@ -53,6 +54,7 @@ import {
   isByClient,
   isCost,
   isDealer,
+  isHandedOver,
   isPrintedAt,
   isSold,
   LOTS,
@@ -216,11 +218,17 @@ function isFromSeller(text: string): boolean {
   return isSeller && !clientsIn(text)[0] && !findVerbs(text).some(isSaleVerb);
 }
 
+/** 2차 기성 2000만원, 인테리어 추가 70만원, 24만원에 해주세요 */
+const OF_CONTRACT = new RegExp(
+  `${wordsFor('deposit', 'rest', 'stage', 'advanceIn')}|청구|미수|견적|매출|인테리어|공사|위약금|해\\s?(?:주|드)`,
+);
 const isSaleVerb = ({ verb }: VerbSpan) => verb === 'receive' || verb === 'sell';
 /** A sale has a client, or what such firms make and do: neither "얼음물 8400" nor "오일뱅크 8만" has. */
 function tellsOfSale(text: string, client: string): boolean {
-  const counts = [...findQuantities(text), ...findDays(text, { today: today() })];
-  const words = wordsIn(wordsLeft(text, counts));
+  const days = findDays(text, { today: today() });
+  const counts = [...findQuantities(text), ...days];
+  // 현판은 77,000원, 배너도 5만원
+  const words = wordsIn(wordsLeft(text, counts)).map((word) => word.replace(/(?<=..)[은는도]$/, ''));
   // But 김밥 alone is a meal.
   const isCustomer = (word: string) =>
     soundsLikeCustomer(withoutParticle(word)) && !isDealer(word) && !isFirmKind(word);
@@ -238,7 +246,11 @@ function tellsOfSale(text: string, client: string): boolean {
     words.some((word, at) => at > 0 && ARE_PLACES.test(word)) ||
     findVerbs(text).some(isSaleVerb) ||
     tellsOfWork(text) ||
-    /청구|미수|견적/.test(text)
+    isByClient(text) ||
+    // Nobody buys on a day to come, and the place of "신월동 변기막힘 9만" is a customer's.
+    days.some(({ from }) => from > today()) ||
+    words.some(isDistrict) ||
+    (OF_CONTRACT.test(text) && !isHandedOver(text))
   );
 }
 
