@@ -370,6 +370,14 @@ export const wordsFor = (...wanted: Meaning[]) =>
       .join(' '),
   );
 
+const MEANINGS = ROWS.map(
+  ([meanings, listed]) =>
+    [meanings, new RegExp(`(?<![가-힣])${oneOf(listed.replaceAll('=', ' '))}`, 'i')] as const,
+);
+/** What the words of a text mean, whichever of them it uses. */
+export const meaningsIn = (text: string) =>
+  new Set(MEANINGS.flatMap(([meanings, word]) => (word.test(text) ? meanings : [])));
+
 /** Whether a word, by itself, has one of these meanings. */
 export const isWordFor = (...wanted: Meaning[]) => {
   const pattern = new RegExp(`^${wordsFor(...wanted)}$`, 'i');

@@ -35,6 +35,7 @@ import {
   paysTradesman,
   tradesmanIn,
 } from '../../korean/trade-words';
+import { likelihood } from '../../korean/usage/usage';
 import { findVerbs, type VerbSpan } from '../../korean/verbs';
 import { isWordFor, wordsFor } from '../../korean/vocabulary';
 import { isWages } from '../documents/carry-over';
@@ -382,8 +383,18 @@ const EVIDENCE: readonly (readonly [isSpent: boolean, says: Says])[] = [
 /** What the words alone say; nothing where they leave it open. */
 export const isSpentByWords = (text: string, client: string): boolean | undefined =>
   EVIDENCE.find(([, says]) => says(text, client))?.[0];
+/** How much it counts that the words are known to say so, and that they only seem to, beside how such sentences are usually meant. */
+const KNOWN = 4;
+const SEEMING = 2;
 /** Whether the firm seems to have spent it: then that is offered first. */
-export const seemsSpent: Says = (text, client) => isSpentByWords(text, client) ?? !tellsOfSale(text, client);
+export function seemsSpent(text: string, client: string): boolean {
+  const known = isSpentByWords(text, client);
+  const isSpent = known ?? !tellsOfSale(text, client);
+  // On which side a party stands, the books know better.
+  if (client) return isSpent;
+  const before = known === undefined ? SEEMING : KNOWN;
+  return likelihood('income', text, isSpent ? -before : before) < 0.5;
+}
 
 /** "래미안 1203호 폐기물 처리비 45만원" says where the work is: who lives behind a door is a customer, and sells nothing. */
 const isHome = (name: string) => /\d(?:동|호)실?$/.test(name) || residentOf(name) !== undefined;

@@ -1,0 +1,122 @@
+/**
+ * Learns from `sentences.tsv` what is usually meant by how people write, for `src/korean/usage/`. Each line is a sentence with its kind
+ * of matter, whether its money was paid or whose it is, on which side of today its day lies, and its parties in brackets.
+ */
+import fs from 'node:fs';
+import path from 'node:path';
+import { featuresOfText, featuresOfWord, wordsOf } from '../../src/korean/usage/features';
+
+interface Sentence {
+  kind: string;
+  state: string;
+  day: string;
+  text: string;
+  /** Where a party stands that the sentence writes otherwise than it is called. */
+  isNamedOtherwise: boolean;
+}
+interface Example {
+  features: string[];
+  is: boolean;
+}
+
+const among = (yes: readonly string[], no: readonly string[], value: string) =>
+  yes.includes(value) || (no.includes(value) ? false : undefined);
+
+const OURS = ['purchase', 'payment', 'advance'];
+const THEIRS = ['sale', 'receipt', 'deposit'];
+const QUESTIONS: Record<string, (sentence: Sentence) => boolean | undefined> = {
+  income: ({ kind, state }) => among([...THEIRS, 'in'], [...OURS, 'out'], kind === 'reminder' ? state : kind),
+  later: ({ kind }) => among(['reminder'], [...OURS, ...THEIRS], kind),
+  paid: ({ state }) => among(['paid'], ['owed'], state),
+  ahead: ({ day }) => among(['ahead'], ['behind'], day),
+};
+
+const readSentences = (file: string): Sentence[] =>
+  fs
+    .readFileSync(file, 'utf8')
+    .trim()
+    .split('\n')
+    .map((line) => {
+      const [kind = '', state = '', day = '', text = ''] = line.split('\t');
+      return { kind, state, day, text: text.replace(/^\?/, ''), isNamedOtherwise: text.startsWith('?') };
+    });
+
+const withoutMarks = (text: string) => text.replace(/[[\]]/g, '');
+
+/** Each word of a sentence, and whether it is of a party's name: [카페 여울목]에서. */
+function namesIn({ text, isNamedOtherwise }: Sentence): Example[] {
+  if (isNamedOtherwise) return [];
+  const words = wordsOf(withoutMarks(text));
+  let isOpen = false;
+  const isOfName = wordsOf(text).map((word) => {
+    const is = isOpen || word.includes('[');
+    isOpen = is && !word.includes(']');
+    return is;
+  });
+  return words.map((_, at) => ({ features: featuresOfWord(words, at), is: isOfName[at]! }));
+}
+
+const RARE = 3;
+const ROUNDS = 30;
+const RATE = 0.3;
+const DECAY = 2e-5;
+/** The weight of each feature for the answer yes: a logistic regression, which always comes to the same. */
+function weigh(examples: readonly Example[], most: number): Map<string, number> {
+  const counts = new Map<string, number>();
+  for (const { features } of examples)
+    for (const feature of features) counts.set(feature, (counts.get(feature) ?? 0) + 1);
+  const known = new Set([...counts].flatMap(([feature, count]) => (count >= RARE ? feature : [])));
+  const all = regress(examples, known);
+  const kept = [...all].sort(([, a], [, b]) => Math.abs(b) - Math.abs(a)).slice(0, most);
+  return regress(examples, new Set(kept.map(([feature]) => feature)));
+}
+
+function regress(examples: readonly Example[], known: ReadonlySet<string>): Map<string, number> {
+  const weights = new Map<string, number>();
+  const slopes = new Map<string, number>();
+  const seen = examples.map(({ features, is }) => ({
+    features: features.filter((one) => known.has(one)),
+    is,
+  }));
+  for (let round = 0; round < ROUNDS; round++) {
+    for (let step = 0; step < seen.length; step++) {
+      // Far apart, so that no writer's sentences come in a row.
+      const { features, is } = seen[(step * 7919 + round * 131) % seen.length]!;
+      const scale = 1 / Math.sqrt(features.length || 1);
+      const sum = features.reduce((total, feature) => total + (weights.get(feature) ?? 0) * scale, 0);
+      const error = Number(is) - 1 / (1 + Math.exp(-sum));
+      for (const feature of features) {
+        const weight = weights.get(feature) ?? 0;
+        const slope = error * scale - weight * DECAY;
+        const before = (slopes.get(feature) ?? 1e-3) + slope * slope;
+        slopes.set(feature, before);
+        weights.set(feature, weight + (RATE * slope) / Math.sqrt(before));
+      }
+    }
+  }
+  return weights;
+}
+
+/** How many features say nearly all; the page loads them. */
+const MOST: Record<string, number> = { income: 3000, name: 4000 };
+
+export default function learn(from: string, to: string) {
+  const sentences = readSentences(from);
+  const aboutTexts = Object.entries(QUESTIONS).map(([question, answer]): [string, Example[]] => [
+    question,
+    sentences.flatMap((sentence) => {
+      const is = answer(sentence);
+      return is === undefined ? [] : { features: featuresOfText(withoutMarks(sentence.text)), is };
+    }),
+  ]);
+  const learned = [...aboutTexts, ['name', sentences.flatMap(namesIn)] as const].map(
+    ([question, examples]) => {
+      const weights = [...weigh(examples, MOST[question] ?? 1500)]
+        .map(([feature, weight]) => [feature, Math.round(weight * 100) / 100] as const)
+        .filter(([, weight]) => weight !== 0);
+      console.log(`${question}: ${examples.length} examples, ${weights.length} features`);
+      return [question, Object.fromEntries(weights)];
+    },
+  );
+  fs.writeFileSync(path.resolve(to), `${JSON.stringify(Object.fromEntries(learned))}\n`);
+}

@@ -1,0 +1,54 @@
+/** What is looked at of a text, when the program learns how people write and when it judges by what it has learned. */
+
+import { meaningsIn, SYNONYMS } from '../vocabulary';
+
+const LONGEST = 5;
+/** 계약금(?!액) is 계약금. */
+const bare = (word: string) => word.replace(/\(\?.*\)$/, '');
+const FIRST_OF = new Map(
+  SYNONYMS.flatMap(([first = '', ...others]) =>
+    others.map((other) => [bare(other), bare(first)] as const),
+  ).filter((pair) => pair.every((word) => /^[가-힣]+$/.test(word))),
+);
+const SYNONYM = new RegExp([...FIRST_OF.keys()].sort((a, b) => b.length - a.length).join('|'), 'g');
+/** Which sum or day it is says nothing of what was meant, and neither does which of several words for the same. */
+const plain = (text: string) =>
+  text
+    .replace(SYNONYM, (word) => FIRST_OF.get(word)!)
+    .replace(/\d+/g, '0')
+    .replace(/[.,!?~^ㅋㅎㅠㅜ]+/g, ' ');
+
+/** Every piece of up to five characters: endings and beginnings of words, with the space that shows them. */
+function piecesOf(text: string, longest = LONGEST): string[] {
+  const pieces = new Set<string>();
+  for (let start = 0; start < text.length; start++)
+    for (let end = start + 1; end <= Math.min(text.length, start + longest); end++)
+      pieces.add(text.slice(start, end));
+  return [...pieces];
+}
+
+export const featuresOfText = (text: string): string[] => [
+  ...piecesOf(` ${plain(text).trim().replace(/\s+/g, ' ')} `),
+  ...[...meaningsIn(text)].map((meaning) => `=${meaning}`),
+];
+
+export const wordsOf = (text: string): string[] => plain(text).trim().split(/\s+/);
+
+/** Of one word of a text: its own pieces, and what stands around it. */
+export function featuresOfWord(words: readonly string[], at: number): string[] {
+  const near = (distance: number) => words[at + distance] ?? '|';
+  const around = [-2, -1, 1, 2].flatMap((distance) => {
+    const word = near(distance);
+    return [word, `…${word.slice(-1)}`, `…${word.slice(-2)}`, `${word.slice(0, 2)}…`].map(
+      (piece) => `${distance}${piece}`,
+    );
+  });
+  return [
+    ...piecesOf(`<${words[at]}>`, 4),
+    ...around,
+    `at${Math.min(at, 4)}`,
+    `left${Math.min(words.length - at, 3)}`,
+    `${near(-1).slice(-1)}+${words[at]!.slice(-1)}`,
+    `${words[at]!.slice(-1)}+${near(1).slice(0, 1)}`,
+  ];
+}

@@ -1,0 +1,38 @@
+/**
+ * What is usually meant by how people write, learned from some thousand sentences whose meaning is known (`npm run learn`). No answer is
+ * certain, so none books anything: it says which of several readings is the likeliest, and casts doubt on one that hardly anybody would
+ * have meant.
+ */
+import { featuresOfText, featuresOfWord, wordsOf } from './features';
+import weights from './weights.json';
+
+function judge(question: keyof typeof weights, features: readonly string[], before = 0): number {
+  const known: Readonly<Record<string, number>> = weights[question];
+  const found = features.flatMap((feature) => (Object.hasOwn(known, feature) ? known[feature]! : []));
+  const sum = found.reduce((total, weight) => total + weight, 0) / Math.sqrt(found.length || 1);
+  return 1 / (1 + Math.exp(-sum - before));
+}
+
+/** What may be asked of a text. */
+export type Question =
+  /** Does its money come from a client? Else the firm pays it. */
+  | 'income'
+  /** Is its money still to move? */
+  | 'later'
+  /** Is what was sold or bought paid? */
+  | 'paid'
+  /** Does its day lie ahead? Else behind. */
+  | 'ahead';
+
+/**
+ * From 0 for no to 1 for yes. `before` is what is known already, as the logarithm of its odds: 2.2 for nine of ten, and less than 0 where
+ * it speaks for no.
+ */
+export const likelihood = (question: Question, text: string, before = 0): number =>
+  judge(question, featuresOfText(text), before);
+
+/** For each word of a text, how likely it is a part of a party's name. */
+export function likelyNames(text: string): { word: string; likelihood: number }[] {
+  const words = wordsOf(text);
+  return words.map((word, at) => ({ word, likelihood: judge('name', featuresOfWord(words, at)) }));
+}
