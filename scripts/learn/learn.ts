@@ -1,16 +1,19 @@
 /**
  * Learns from `sentences.tsv` what is usually meant by how people write, for `src/korean/usage/`. Each line is a sentence with its kind
- * of matter, whether its money was paid or whose it is, on which side of today its day lies, and its parties in brackets.
+ * of matter, whether its money was paid or whose it is, on which side of today its day lies, and its parties in brackets. Behind what was said
+ * right after something was entered stands how that was told.
  */
 import fs from 'node:fs';
 import path from 'node:path';
-import { featuresOfText, featuresOfWord, wordsOf } from '../../src/korean/usage/features';
+import { beyond, featuresOfText, featuresOfWord, wordsOf } from '../../src/korean/usage/features';
 
 interface Sentence {
   kind: string;
   state: string;
   day: string;
   text: string;
+  /** What had just been entered, if the sentence was said of that. */
+  entered: string;
   /** Where a party stands that the sentence writes otherwise than it is called. */
   isNamedOtherwise: boolean;
 }
@@ -37,9 +40,16 @@ const readSentences = (file: string): Sentence[] =>
     .trim()
     .split('\n')
     .map((line) => {
-      const [kind = '', state = '', day = '', text = ''] = line.split('\t');
-      return { kind, state, day, text: text.replace(/^\?/, ''), isNamedOtherwise: text.startsWith('?') };
+      const [kind = '', state = '', day = '', text = '', entered = ''] = line.split('\t');
+      const isNamedOtherwise = text.startsWith('?');
+      return { kind, state, day, text: text.replace(/^\?/, ''), entered, isNamedOtherwise };
     });
+
+/** Whether it changes what stands there already. Its client and work say nothing of that: they are named in both cases. */
+const changes = ({ kind, text, entered }: Sentence): Example => ({
+  features: featuresOfText(beyond(text.replace(/\[[^\]]*\]/g, ' '), entered)),
+  is: ['move', 'cancel', 'correct'].includes(kind),
+});
 
 const withoutMarks = (text: string) => text.replace(/[[\]]/g, '');
 
@@ -101,7 +111,8 @@ function regress(examples: readonly Example[], known: ReadonlySet<string>): Map<
 const MOST: Record<string, number> = { income: 3000, name: 4000 };
 
 export default function learn(from: string, to: string) {
-  const sentences = readSentences(from);
+  const all = readSentences(from);
+  const sentences = all.filter(({ entered }) => !entered);
   const aboutTexts = Object.entries(QUESTIONS).map(([question, answer]): [string, Example[]] => [
     question,
     sentences.flatMap((sentence) => {
@@ -109,14 +120,16 @@ export default function learn(from: string, to: string) {
       return is === undefined ? [] : { features: featuresOfText(withoutMarks(sentence.text)), is };
     }),
   ]);
-  const learned = [...aboutTexts, ['name', sentences.flatMap(namesIn)] as const].map(
-    ([question, examples]) => {
-      const weights = [...weigh(examples, MOST[question] ?? 1500)]
-        .map(([feature, weight]) => [feature, Math.round(weight * 100) / 100] as const)
-        .filter(([, weight]) => weight !== 0);
-      console.log(`${question}: ${examples.length} examples, ${weights.length} features`);
-      return [question, Object.fromEntries(weights)];
-    },
-  );
+  const others = [
+    ['change', all.map(changes)],
+    ['name', sentences.flatMap(namesIn)],
+  ] as const;
+  const learned = [...aboutTexts, ...others].map(([question, examples]) => {
+    const weights = [...weigh(examples, MOST[question] ?? 1500)]
+      .map(([feature, weight]) => [feature, Math.round(weight * 100) / 100] as const)
+      .filter(([, weight]) => weight !== 0);
+    console.log(`${question}: ${examples.length} examples, ${weights.length} features`);
+    return [question, Object.fromEntries(weights)];
+  });
   fs.writeFileSync(path.resolve(to), `${JSON.stringify(Object.fromEntries(learned))}\n`);
 }

@@ -92,6 +92,19 @@ test('an earlier entry is named by its party, and another party or other goods m
   );
 });
 
+test.each(['서진잉크 잉크 4통 카드 긁었다 22만4천원', '토요일에 현정이네 손잡이 바꿔주기로 함 8만원'])(
+  'a new matter is no correction: "%s"',
+  async (words) => {
+    for (const { said } of ENTRIES) {
+      clearConversation();
+      booksOf();
+      await enter(said);
+      for (const turn of [words, '반영해']) await handleUserCommand(turn);
+      expect(state.events.some((event) => (event.amount || event.expense_amount) === 400_000)).toBe(true);
+    }
+  },
+);
+
 test('a sale that wasn’t paid stays a sale', async () => {
   await enter(ENTRIES[0].said);
   await correct('아 아직 돈 안 받았네 착각했어');

@@ -111,14 +111,14 @@ const NEAR_MONTH = `${TURN}[달월]`;
 const ANY_MONTH = raw`(?:${NEAR_MONTH}|(?:${YEAR})?(?<month>\d{1,2})\s?월(?:달)?)`;
 /** 22일에 한 도배: when it was done. */
 const WAS_DONE = raw`(?:(?<=에)\s한(?=\s(?:${UNDERSTOOD}|(?!시간|군데|가지)[가-힣]{2})))?`;
-const ROLE = raw`(?:\s?전(?=에|까지|$)|\s?중(?=에))?(?:날|일자|자|거|꺼|것)?(?:에는|에도|에만|에서|에|으로|로|까지요?|부터|은|는|이(?:요|야|에요|래요?|라[가-힣]+)?|가|도|만|의|쯤|경)?${WAS_DONE}`;
+const ROLE = raw`(?:\s?전(?=에|까지|$)|\s?중(?=에))?(?:날|일자|자|거|꺼|것)?(?:에는|에도|에만|에서|에|으로|로|까지요?|부터|은|는|이(?:요|야|에요|래요?|라[가-힣]+|었[가-힣]+)?|였[가-힣]+|래요?|예요|가|도|만|의|쯤|경)?${WAS_DONE}`;
 /** Of 24~26일, the first day has no 일. */
 const DAY_END = raw`(?:\s?일(?!간|\s?동안|짜리|치)|(?=\s?[~-]\s?\d{1,2}일(?!간)${ROLE}(?![가-힣])))`;
 const DAY = raw`(?<day>\d{1,2}|${NUMERAL}{1,4})${DAY_END}`;
 const WEEKDAYS = '일월화수목금토';
 const WEEKDAY = raw`(?<weekday>[${WEEKDAYS}])(?:요일|욜)`;
 /** What follows a word that may begin a longer one. */
-const SOON = '(?=$|[^가-힣]|에|까지|부터|쯤|경)';
+const SOON = '(?=$|[^가-힣]|에|으?로|까지|부터|쯤|경)';
 /** No letter of a longer word stands before it. */
 const START = raw`(?<![가-힣\d])`;
 

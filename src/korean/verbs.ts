@@ -270,6 +270,8 @@ const ENDINGS: readonly [mood: Mood, pattern: string, isNegated?: boolean][] = [
   ['done', raw`(?<word>정산|계산)\s?(?:완료|끝)${END}`],
   // 넣으세요, 지워
   ['order', raw`${STEM}(?:(?:으)?세요|(?:으)?십시오|자|삼)${END}`],
+  // 취소해라 | 안 한단다
+  ['order', raw`${FORM}라${END}`],
   // 언제 끝나 orders nothing.
   ['order', raw`(?!끝나)${FORM}(?:라|요)?(?=[\s.!~]*$)`],
   // 잔금 들어오는 날, 카드값 나가는 날: so a day to come is called.

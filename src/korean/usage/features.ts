@@ -52,3 +52,13 @@ export function featuresOfWord(words: readonly string[], at: number): string[] {
     `${words[at]!.slice(-1)}+${near(1).slice(0, 1)}`,
   ];
 }
+
+/** What a text says besides the words of an entry, whose client and work it may name. */
+export const beyond = (text: string, entry: string): string =>
+  text
+    .split(/\s+/)
+    .filter((word) => {
+      const name = word.replace(/[.,!?~]+$/, '').replace(/(?<=..)(?:에서|[은는을를이가도의])$/, '');
+      return !(/^[가-힣A-Za-z]{2,}$/.test(name) && entry.includes(name));
+    })
+    .join(' ');

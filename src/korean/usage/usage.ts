@@ -22,7 +22,9 @@ export type Question =
   /** Is what was sold or bought paid? */
   | 'paid'
   /** Does its day lie ahead? Else behind. */
-  | 'ahead';
+  | 'ahead'
+  /** Does it change what stands there already? Asked without the words of that: see `beyond`. */
+  | 'change';
 
 /**
  * From 0 for no to 1 for yes. `before` is what is known already, as the logarithm of its odds: 2.2 for nine of ten, and less than 0 where
