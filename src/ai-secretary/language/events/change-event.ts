@@ -153,7 +153,7 @@ function minutesIn(said: string): { start: number; minutes: number } | undefined
 const SO_BE_IT =
   /^(?:\s*(?:(?:해|하[자재]|한대|할게|\S+기로|간다고|옮겨|미[뤄루]|늦춰|앞?당겨|연기|변경|바꿔|수정)\S*(?:\s(?:줘|주세요|했\S*))?|이야|이에요|예요|입니다|임))?[\s.!~]*$/;
 /** 토요일이야, 토요일이래 */
-export const IS_DAY = /(?:이야|이래요?|이에요|예요|입니다|임)$/;
+const IS_DAY = /(?:이야|이래요?|이에요|예요|입니다|임)$/;
 /** A weekday without its week: 수요일로, where 다음 주 수요일로 is one certain day. */
 const WEEKDAY = /^[월화수목금토일](?:요일|욜)/;
 const WEEK = /^(?:이번|다음|담|다다음)\s?주\s?/;
