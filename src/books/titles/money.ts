@@ -62,7 +62,7 @@ import {
   receivedOf,
   saysCalledOff,
 } from './smart-title';
-import { asksForPrice, isSpentByWords, paidFor, seemsSpent } from './spending';
+import { asksForPrice, isPaidOut, isSpentByWords, likelierFirst, paidFor, seemsSpent } from './spending';
 import { clientOfTitle, knownClientIn, namesSeveralClients, withoutNames } from './title-client';
 import { withoutUnitPrice, withoutWithheldTax, withSumsOfDeal } from './told-sums';
 import { unsaidSum } from './unsaid-sum';
@@ -103,6 +103,8 @@ export interface MoneyOption {
   isRest?: true;
   /** The text names neither a party nor what it was for, so that any choice is a guess. */
   isAnybodys?: boolean;
+  /** It comes first only because such texts are usually meant so. */
+  isGuess?: true;
   /** The open bill that a deposit was for, where the party has several. */
   bill?: { id: string; name: string };
 }
@@ -230,7 +232,10 @@ const saysDebtPaid = (text: string) =>
   findVerbs(text).some(({ verb, mood, isNegated }) => verb === 'pay' && mood === 'done' && !isNegated);
 
 /** What a text's money may be, also where one kind seems certain. */
-export function moneyOptions(title: string, client = ''): MoneyOption[] {
+export const moneyOptions = (title: string, client = ''): MoneyOption[] =>
+  likelierFirst(title, optionsWithCosts(title, client));
+
+function optionsWithCosts(title: string, client: string): MoneyOption[] {
   const options = optionsFor(title, client);
   const cost = payoutIn(title) ? 0 : sumOfOwnCosts(title);
   if (!cost) return options;
@@ -435,8 +440,6 @@ function openWithAnybody(text: string, sum: number): MoneyOption[] {
 const tellsOfAdvance = (text: string) =>
   namesAdvance(text) && !portionsIn(text)[0] && (saysCome(text) || saysPaidByUs(text));
 
-const isPaidOut = ({ kind }: MoneyOption) => kind === 'spent' || kind === 'repaid' || kind === 'prepaid_out';
-
 const workIn = (text: string) =>
   withoutNames(wordsLeft(text, findAmounts(text)))
     .split(/\s+/)
@@ -445,7 +448,7 @@ const workIn = (text: string) =>
 
 /** The money of this option, had it moved. */
 const factOf = (text: string, option: MoneyOption): MoneyFact => ({
-  ...{ party: option.party, isSales: !isPaidOut(option), sum: option.sum, date: today() },
+  ...{ party: option.party, isSales: !isPaidOut(option.kind), sum: option.sum, date: today() },
   ...{ isMoved: true, names: nameOfMoney(text), work: workIn(text) },
 });
 
@@ -485,7 +488,7 @@ export function paysWhatIsOpen(
 /** The open bills that an advance may pay, or the next one; behind them the same for money that went the other way. */
 function placesOfAdvance(text: string, options: readonly MoneyOption[]): MoneyOption[] {
   const likeliest = options[0]!;
-  const opposite = options.find((option) => isPaidOut(option) !== isPaidOut(likeliest));
+  const opposite = options.find((option) => isPaidOut(option.kind) !== isPaidOut(likeliest.kind));
   return [likeliest, ...(opposite ? [opposite] : [])].flatMap((option) => {
     const fact: MoneyFact = { ...factOf(text, option), names: 'deposit' };
     return purposesOf(fact).flatMap((purpose) => {
@@ -501,7 +504,7 @@ function placesOfAdvance(text: string, options: readonly MoneyOption[]): MoneyOp
  */
 function asOpen(text: string, options: MoneyOption[]): MoneyOption[] {
   const [likeliest, ...others] = options;
-  if (!likeliest?.party || !(isPaidOut(likeliest) ? saysPaidByUs(text) : saysCome(text))) return options;
+  if (!likeliest?.party || !(isPaidOut(likeliest.kind) ? saysPaidByUs(text) : saysCome(text))) return options;
   const fact = factOf(text, likeliest);
   const purposes = purposesOf(fact);
   // Where nothing is open, the money is for something new.
@@ -548,7 +551,7 @@ export function certainPayment(
   if (likeliest?.isAnybodys) return undefined;
   if (likeliest?.isRest || other?.isRest) return other ? undefined : likeliest;
   if (likeliest?.isAhead) {
-    const mayPayOther = other && isPaidOut(other) === isPaidOut(likeliest);
+    const mayPayOther = other && isPaidOut(other.kind) === isPaidOut(likeliest.kind);
     return party && !mayPayOther ? likeliest : undefined;
   }
   const isReceived = kind === 'received';
@@ -574,6 +577,7 @@ export function certainPayment(
 /** What nobody would take for anything else. A figure without its unit may be no money at all. */
 export function certainMoney(text: string, options: readonly MoneyOption[]): MoneyOption | undefined {
   const [likeliest] = options;
+  if (likeliest?.isGuess) return undefined;
   if (options.some(({ isRest }) => isRest)) return certainPayment(text, options);
   const order = options.find(({ kind }) => kind === 'billed');
   const isOrdered = order && !isSpentByWords(text, order.party) && !mayBePaid(order.party);

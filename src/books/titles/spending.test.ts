@@ -29,3 +29,13 @@ test.each(['태양샷시 계약금 100만 보냄', '누리인쇄 선금 100만 �
   '"%s" went to them',
   (text) => expect(moneyOptions(text)[0]).toMatchObject({ kind: 'prepaid_out', sum: 1_000_000 }),
 );
+
+test.each([
+  ['물탱크 청소비 17만원 냄', 'spent'],
+  ['직원들 줄 추석 선물세트 6개 21만원 카드결제', 'spent'],
+  ['보람빌라 301호 욕실 실리콘 7만 미수', 'billed'],
+  ['지난주 화요일에 서광어판장 전등 갈아준 거 빠졌네 14만원', 'billed'],
+])('"%s" is usually meant as %s', (text, kind) => {
+  const { price, options } = readMoney(text);
+  expect([price, options?.[0]?.kind]).toEqual([undefined, kind]);
+});

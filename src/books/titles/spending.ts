@@ -396,6 +396,42 @@ export function seemsSpent(text: string, client: string): boolean {
   return likelihood('income', text, isSpent ? -before : before) < 0.5;
 }
 
+interface Money {
+  /** A `MoneyKind` */
+  kind: string;
+  party: string;
+}
+export const isPaidOut = (kind: string) => ['spent', 'repaid', 'prepaid_out'].includes(kind);
+
+/** So few would mean it that it isn't certain, whatever the words seem to say. */
+const UNLIKELY = 0.1;
+/** Nearly everybody who writes so means money that goes the other way, and the books don't know the party on this side. */
+export function isUnlikely(text: string, { kind, party }: Money): boolean {
+  if (!isPaidOut(kind)) {
+    const isKnown = resolveParty(party).exists && !isOnlySupplier(party);
+    // Whoever is named is rather a client.
+    return !isKnown && likelihood('income', text, party ? SEEMING : 0) < UNLIKELY;
+  }
+  const isTold =
+    payoutIn(text) !== undefined || saysOwedByUs(text) || OF_FIRM.test(text) || tellsOfCost(text, party);
+  return !isSupplier(party) && likelihood('income', text, isTold ? -SEEMING : 0) > 1 - UNLIKELY;
+}
+
+/** Money of the likelier side comes first. That alone makes nothing certain. */
+export function likelierFirst<Option extends Money>(
+  text: string,
+  options: readonly Option[],
+): (Option & { isGuess?: true })[] {
+  const [first] = options;
+  const other =
+    first && isUnlikely(text, first)
+      ? options.find(({ kind }) => isPaidOut(kind) !== isPaidOut(first.kind))
+      : undefined;
+  return other
+    ? [{ ...other, isGuess: true }, ...options.filter((option) => option !== other)]
+    : [...options];
+}
+
 /** "래미안 1203호 폐기물 처리비 45만원" says where the work is: who lives behind a door is a customer, and sells nothing. */
 const isHome = (name: string) => /\d(?:동|호)실?$/.test(name) || residentOf(name) !== undefined;
 

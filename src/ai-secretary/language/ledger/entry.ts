@@ -5,6 +5,7 @@ import { type MoneyKind, type MoneyOption, moneyOptions, readMoney } from '../..
 import { isForAll } from '../../../books/titles/named-sums';
 import { portionsIn } from '../../../books/titles/payment-note';
 import { saysOwedByUs } from '../../../books/titles/payout';
+import { isPaidOut, isUnlikely, likelierFirst } from '../../../books/titles/spending';
 import type { DaySpan } from '../../../korean/days';
 import { ownDays } from '../../../korean/looking';
 import { partNamedIn } from '../../../korean/money/breakdowns';
@@ -146,12 +147,11 @@ export const isForClient = ({ text, party, isCustomer }: Reading, vendorName: st
   (party.isSite || isCustomer?.(vendorName) === true);
 
 /** 선금, 계약금: paid before the work is done. Once that is billed, it is a payment like any other. */
-const goesOut = (kind: MoneyKind) => ['spent', 'repaid', 'prepaid_out'].includes(kind);
 function typeOf(kind: MoneyKind, { facts: { senses }, hasOpenSale }: Reading, vendorName: string): EntryType {
   const isAdvance =
     senses.has('advance') || ((senses.has('advanceOut') || senses.has('part')) && !hasOpenSale?.(vendorName));
   if (!isAdvance) return ENTRY_TYPES[kind];
-  return goesOut(kind) ? 'prepaid_out' : 'prepaid_in';
+  return isPaidOut(kind) ? 'prepaid_out' : 'prepaid_in';
 }
 
 // ---- the entry
@@ -215,7 +215,9 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: MoneyK
   if (facts.amounts.some(({ isBare, value }) => isBare && first?.sum === value * 10_000)) return undefined;
   const kinds = told?.kinds ?? [];
   // 백소아과 계약금 100만원 입금됐어: the books tell whether it pays a bill or waits for one.
-  const ahead = likely.find((one) => one.isAhead && (!kinds[0] || goesOut(one.kind) === goesOut(kinds[0])));
+  const ahead = likely.find(
+    (one) => one.isAhead && (!kinds[0] || isPaidOut(one.kind) === isPaidOut(kinds[0])),
+  );
   const known = ahead ?? (told?.by === 'open' ? undefined : likely.find((one) => kinds.includes(one.kind)));
   const kind = known?.kind ?? kinds[0] ?? assumed;
   if (!kind) return undefined;
@@ -269,6 +271,7 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: MoneyK
       : told?.by !== 'open' && !isDoubtful && option === first;
   const isCertain =
     isClear &&
+    !isUnlikely(text, { kind, party: vendorName }) &&
     isSameSum &&
     (!second || second.kind !== first?.kind) &&
     !unread.some((word) => FIGURE.test(word) || (isNew && text.indexOf(word) < facts.amounts[0]!.start));
@@ -296,8 +299,8 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: MoneyK
   ];
   // 하늘카페 합판 12만원 송금: what the job takes, whoever may have sent money.
   const hasCome = verbs.some(({ verb }) => verb === 'receive');
-  const isPaidOut = first?.kind === 'spent' || first?.kind === 'repaid';
-  const isLikelySpent = !isCertain && !hasCome && isPaidOut && kind !== first.kind;
+  const isLikelySpent =
+    !isCertain && !hasCome && (first?.kind === 'spent' || first?.kind === 'repaid') && kind !== first.kind;
   // 하늘카페 잔금 22만원 카드, where just that is open
   const isLikelyRest = !isCertain && first?.kind === 'received' && isRest && !goods.name;
   // 하늘카페 60만원 들어왔어, where nothing is open
@@ -324,8 +327,10 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: MoneyK
     },
     isCertain,
     isPlain,
-    options:
+    options: likelierFirst(
+      text,
       isLikelySpent || isLikelyRest || isLikelyNew ? [first, ...ways.filter((way) => way !== first)] : ways,
+    ),
     unread,
   };
 }
