@@ -15,7 +15,9 @@ const SYNONYM = new RegExp([...FIRST_OF.keys()].sort((a, b) => b.length - a.leng
 const plain = (text: string) =>
   text
     .replace(SYNONYM, (word) => FIRST_OF.get(word)!)
-    .replace(/\d+/g, '0')
+    .replace(/\d[\d,.]*/g, '0')
+    // 4만4천원, 44,000원
+    .replace(/0(?:[천백만억]+0?)+|0(?=원)/g, '0만')
     .replace(/[.,!?~^ㅋㅎㅠㅜ]+/g, ' ');
 
 /** Every piece of up to five characters: endings and beginnings of words, with the space that shows them. */
