@@ -81,7 +81,7 @@ const STEMS: Partial<Record<Verb, string>> = {
   receive: '받/받아 받아오/받아와 들어오/들어와 드러오/드러와',
   pay: '보내/보내 보내오/보내와 주/줘 내/내 갚/갚아 부치/부쳐 긁/긁어 털/털어 받아가/받아가',
   refund:
-    '돌려주/돌려줘 돌려보내/돌려보내 돌려드리/돌려드려 돌려받/돌려받아 환불받/환불받아 반품받/반품받아 도로\\s?주/도로\\s?줘 돌려달/돌려달',
+    '돌려주/돌려줘 돌려보내/돌려보내 돌려드리/돌려드려 돌려받/돌려받아 환불받/환불받아 반품받/반품받아 도로\\s?주/도로\\s?줘 도로\\s?드리/도로\\s?드려 도로\\s?보내/도로\\s?보내 도로\\s?받/도로\\s?받아 돌려달/돌려달',
   discount: '깎/깎아',
   sell: '팔/팔아',
   buy: '사/사 사오/사와 들여오/들여와',
@@ -171,7 +171,7 @@ const stemOf = (words: string) =>
 const STEM = stemOf(stems);
 const KEPT = raw`(?:\s?(?:놔|둬|놓아|두고|놓고|버려))?`;
 /** But 보내줘야 돼 is still to be done. */
-const GIVE = `(?:줘(?!${PAST}|야)|주세|주십|주라|주이|주쇼|주삼|주시|주면|주길|주기|줄래|줄${END})`;
+const GIVE = `(?:줘(?!${PAST}|야)|주세|주십|주라|주이|주쇼|주삼|주시(?!${FINAL_N}(?:대|다))|주면|주길|주기|줄래|줄${END})`;
 /** What stands before a verb is looked at last, which takes longer than the verb itself. */
 const behindMoney = (verbs: string) => `(?=${verbs})${BEHIND_MONEY}(?:${verbs})`;
 const toldStems = `${stems}|${doneStems}|${behindMoney(`${moneyStems}|(?:${moneyForms})(?=${GIVING})`)}|${BEHIND_DAY}(?:${dayStems})`;

@@ -1,9 +1,10 @@
 /** Money that others have paid or asked, as people tell it: 친구네는 간판 300만에 했대. None of it is the firm's. */
 import { staysOurs, tellsOfPrices } from '../../books/titles/money';
+import { likelyNames } from '../../korean/usage/usage';
 import { wordsFor } from '../../korean/vocabulary';
 import { sayOnly } from '../intent';
-import { isWord } from './facts';
-import { isTradeWord } from './ledger/goods';
+import { isWord, type Word } from './facts';
+import { isOwnCost, isTradeWord } from './ledger/goods';
 import type { Rule } from './questions/rule';
 import type { Reading } from './reading';
 
@@ -14,15 +15,23 @@ const SENDS = new RegExp(`${wordsFor('transfer')}|보[냈냄내]|부[쳤침]`);
 /** 간판 300만원이면 싼 거지: nothing has that price yet. */
 const IS_SUPPOSED = /[원만천]이면\s/;
 
-/** 친구가, 옆집은: the topic is somebody of whom the books know nothing. Of a known party 사장님이 pays. */
-const hasOtherTopic = ({ facts, party }: Reading) =>
-  facts.spans.some(
-    (span) =>
+/**
+ * 친구가, 옆집은: the topic is somebody of whom the books know nothing. Of a known party 사장님이 pays, and 기사님이 오늘 도담약국 간판 달았대 and
+ * 점심값 냈대 tell of the firm's own matters.
+ */
+const hasOtherTopic = ({ text, rest, facts, party }: Reading) => {
+  const topic = facts.spans.find(
+    (span): span is Word =>
       isWord(span) &&
       span.sense !== 'filler' &&
       !isTradeWord(span.text.slice(0, -1)) &&
       (/[가-힣][은는]$|^그러/.test(span.text) || (!party.name && /[가-힣][이가]$/.test(span.text))),
   );
+  const isOurs = () =>
+    isOwnCost(rest) ||
+    likelyNames(text).some(({ word, likelihood }) => likelihood > 0.5 && !topic?.text.includes(word));
+  return topic !== undefined && !isOurs();
+};
 
 const OF_OTHERS = sayOnly(
   '💬 다른 곳의 금액으로 들려 아무것도 적지 않았습니다. 우리 거래면 "[거래처명] 간판 300만원"처럼 거래처와 금액만 말씀해 주세요.',

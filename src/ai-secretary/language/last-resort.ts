@@ -15,7 +15,7 @@ import { isWord } from './facts';
 import { askFor, openMoney, readMoney } from './ledger/orders';
 import { billsOffered } from './ledger/refusals';
 import { ASKS_FOR_MONEY, readInvoice, shareCentre, VAT } from './questions/answers';
-import { isTask } from './questions/rule';
+import { IS_VISIT, isTask } from './questions/rule';
 import { isAsking, type Reading, readSentence } from './reading';
 import { openStudioInstead } from './rules';
 import { asWork } from './work-done';
@@ -157,7 +157,8 @@ function readLastResort(reading: Reading): ParsedIntent | undefined {
   // 새말슈퍼 간판 불 안들어온대 낼 3시 가봐야됨: a note reminds nobody at 3.
   const { days, times } = reading.factsFor('ahead');
   const isAppointment =
-    days.length === 1 && (days[0]!.from > reading.today || times.some(({ isRough }) => !isRough));
+    (IS_VISIT.test(text) && !days[1]) ||
+    (days.length === 1 && (days[0]!.from > reading.today || times.some(({ isRough }) => !isRough)));
   // Trouble with a client's sign is work to come: 미소치과 간판 불이 안 들어온대.
   const isTrouble = party.isCertain && hasProduct(rest) && !THINKS.test(text.normalize('NFD'));
   if ((isAppointment || isTrouble) && !TELLS.test(text))

@@ -7,7 +7,7 @@ import { isSaidInWords, type PartyNames } from '../../korean/names/parties';
 import { withSpacedDoors } from '../../korean/names/residents';
 import { withoutTakenBack } from '../../korean/said-anew';
 import type { Span } from '../../korean/span';
-import { isOfMoney, isPredicate } from '../../korean/verbs';
+import { isOfMoney, isPredicate, saidInFull } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';
 import type { AiLedgerSpec } from '../types';
 import { type Facts, isUnread, isVerb, isWord, readFacts, type Sense } from './facts';
@@ -154,7 +154,7 @@ const SIDE = /(?<=[가-힣]{2})\s쪽(?=에|으로)/g;
 const COLLECTS_HERE = /(?:에서|(?<=님)이)?\s수금\s?(?:하러\s)?(?:와서|오셔서|왔길래|오셨길래)(?=\s)/;
 
 /** 하늘카페 입금 확인 asks, and with a sum it tells: 하늘카페 70만원 입금 확인. */
-const IS_CONFIRMED = /(?<=\d\S*\s)입금\s?확인(?=[.!~]*$)/;
+const IS_CONFIRMED = /(?:(?<=\d\S*\s)입금\s?확인|들어온\s?[거것걸]\s?확인(?:[했됐]\S*|[함됨]))(?=[.!~]*$)/;
 
 /** 견적서 보내달래, 계산서 끊어달라는데: whoever tells so wants to do it. */
 const IS_WANTED =
@@ -176,6 +176,13 @@ const GOES_IN = new RegExp(`(?<=부터|에)\\s들어가\\S*(?=\\s.*${wordsFor('d
 /** 타일 210만원으로 깎아줬어: what it costs now. */
 const LOWERED_TO = /(?<=\d\S*으로\s)깎아?\s?\S+/;
 
+/** 잔금 받았는데 깜빡했다, 배너 줬는데 안 적었네 5만원: that it isn't entered yet says to enter it. */
+const NOT_ENTERED =
+  /^(.*\S(?:는데|지만|고))\s(?:(?:아직|깜[빡박]하고|까먹고)\s)?(?:(?:안|못)\s?(?:적|올[리렸]|등록|기록|입력)[^\s?]*|(?:깜[빡박]|까먹|잊)[^\s?]*)(?=\s\d|[.!~]*$)/;
+
+/** 보내주신다고 합니다, 가본다고 했어: 보내주신대, 가본대 */
+const IS_REPORTED = /([가-힣])다고\s(?:합니다|함|했[어음다네습]\S*|하[네더셨십시심]\S*)(?=[.!~]*$)/;
+
 export function readSentence(said: string, surroundings: Surroundings): Reading {
   const { today, parties } = surroundings;
   const order = orderInMessage(said.trim(), parties);
@@ -194,6 +201,8 @@ export function readSentence(said: string, surroundings: Surroundings): Reading 
     .replace(COLLECTS_HERE, '에')
     .replace(WAS_ORDERED, '해달래')
     .replace(LOWERED_TO, '바꿔줘')
+    .replace(NOT_ENTERED, (_, told: string) => saidInFull(told))
+    .replace(IS_REPORTED, (said, stem: string) => (/ᆫ$/.test(stem.normalize('NFD')) ? `${stem}대` : said))
     .replace(IS_WANTED, (_, verb = '보내') => ` ${verb}줘`)
     .replace(IS_CONFIRMED, '입금확인됨');
   const text = withOthersBill(withSpaces(withSpacedDoors(plain), today, parties));

@@ -4,12 +4,12 @@ import { parseScheduleSmartTitle } from '../../books/titles/smart-title';
 import { phoneIn } from '../../korean/codes';
 import { findAmounts } from '../../korean/money/amounts';
 import { wordsLeft } from '../../korean/text';
-import type { VerbSpan } from '../../korean/verbs';
+import { isOfMoney, type VerbSpan } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';
 import { intent, type ParsedIntent, sayOnly } from '../intent';
 import type { ScreenKey } from '../types';
 import { readCompleteOrder, readDeleteOrder, readMoveOrder, readNewPrice } from './events/change-event';
-import { newEventOf, readNewEvent } from './events/new-event';
+import { newEventOf, readNewEvent, TELLS } from './events/new-event';
 import { hasSense, isWord, OF_BOOKS } from './facts';
 import { hearsay } from './hearsay';
 import { readLedgerOrder } from './ledger/orders';
@@ -198,7 +198,11 @@ const asked: Rule = (reading) => {
     facts.spans.some((span) => isWord(span) && span.sense && /청구서|명세|원장/.test(span.text));
   // 하늘카페 외상 20만원 정리함 and 대성총판 외상값 200 이체 tell of it.
   const hasSum = facts.amounts.length > 0 || SHORT_SUM.test(text);
-  const isTold = hasSum && !isPaper && !isAsking(reading) && !MAY_ASK.test(text);
+  // 잔금 받았는데 깜빡했다, 계약금 받았고 10일 시작
+  const tells =
+    !text.endsWith('?') &&
+    (TELLS.test(text) || facts.verbs.some((verb) => isOfMoney(verb) && ['done', 'link'].includes(verb.mood)));
+  const isTold = (hasSum || tells) && !isPaper && !isAsking(reading) && !MAY_ASK.test(text);
   return !isTold && !isTask(reading) && !isChange(reading) && firstOf(QUESTIONS)(reading);
 };
 

@@ -87,7 +87,7 @@ export const gaveBack = (text: string) =>
 
 /** "신화아크릴 반품 2만원 환불받음" */
 export const gotBack = (text: string) => GOT_BACK.test(text);
-const GOT_BACK = new RegExp(`${wordsFor('refund')}[가-힣]*\\s?받|돌려\\s?받`);
+const GOT_BACK = new RegExp(`${wordsFor('refund')}[가-힣]*\\s?받|(?:돌려|도로)\\s?받`);
 /** "유리 한 장 돌려보냄 8만원짜리", "몰딩 도로 갖다줬어 11만원 빼준대" */
 const GOODS_BACK = /반[품납]|돌려\s?보[내냈냄]|도로\s?(?:갖다|가져다|보[내냈냄])/;
 /** "시트지 2롤 반품 44,000", "포맥스 반품 5만원 환불받음". So is "모듈값 4만원 돌려받음", which says what for. */

@@ -10,6 +10,7 @@ import { isForHands, seemsSpent } from '../../../books/titles/spending';
 import { isBill } from '../../../korean/own-costs';
 import { withoutSpans } from '../../../korean/text';
 import { HIRED_PERSON, isStock } from '../../../korean/trade-words';
+import { likelihood } from '../../../korean/usage/usage';
 import type { Verb } from '../../../korean/verbs';
 import { wordsFor } from '../../../korean/vocabulary';
 import type { EntryType } from '../../types';
@@ -56,7 +57,7 @@ export function roleOf({ party }: Reading): 'payer' | 'payee' | undefined {
   if (BY_PARTY.test(party.said)) return 'payer';
   return TO_PARTY.test(party.said) ? 'payee' : undefined;
 }
-/** Of a client it may be said as well: 하늘카페 간판값 20만원 줬어. */
+/** Of a client it may be said as well: 하늘카페 간판값 20만원 줬어. And goods are given, too: 하늘카페 배너 어제 줬어 5만원. */
 const GAVE = /(?<![가-힣])(?:지급|지불|지출|줬|줌)/;
 /** What is left of a job that stands in the books. */
 const IS_REMAINDER = new RegExp(`(?<![가-힣])(?:${wordsFor('rest')}|나머지|남은)`);
@@ -144,13 +145,16 @@ export function moneyTold(reading: Reading, vendorName: string, goods: string): 
       return goods || (isSeller && isForUs)
         ? told('open', 'spent', 'received')
         : told('open', 'received', 'spent');
+    const income = likelihood('income', text);
     // 최기사 10만원 입금했어: whoever is hired gets the money.
     const isTo =
       isVendor ||
       isCost ||
       HIRED_PERSON.test(vendorName) ||
       role === 'payee' ||
-      (isCustomer?.(vendorName) !== true && GAVE.test(text));
+      (isCustomer?.(vendorName) !== true && GAVE.test(text) && income < 0.9) ||
+      // 인부들 국밥 5만원 카드로 긁었어
+      (!vendorName && income < 0.1);
     const isNewPayee = isNew && !isBy && seemsSpent(text, '');
     // 정타일 선금 50만원 송금했어
     if (isDeposit && isNewPayee) return told('word', 'repaid');

@@ -14,6 +14,7 @@ import { settlesContract } from '../../../books/titles/smart-title';
 import { howToBook } from '../../../calendar/automatics/notices';
 import { CARD_COMPANY_PAYS } from '../../../korean/bank-message';
 import { newSumIn } from '../../../korean/said-anew';
+import { likelihood } from '../../../korean/usage/usage';
 import { isOfMoney, type VerbSpan } from '../../../korean/verbs';
 import { wordsFor } from '../../../korean/vocabulary';
 import { intent, type ParsedIntent, sayOnly } from '../../intent';
@@ -119,7 +120,11 @@ const says =
   ({ facts }: Reading) =>
     facts.verbs.some((verb) => verb.mood !== 'modifier' && isMeant(verb));
 const isCorrected = (reading: Reading) =>
-  reading.facts.senses.has('mistake') || newSumIn(reading.text) !== undefined || changesContract(reading);
+  reading.facts.senses.has('mistake') ||
+  newSumIn(reading.text) !== undefined ||
+  changesContract(reading) ||
+  // 아까 적은 다온빌라 3만원 빼줘, 90만에서 80만으로 깎기로 했어
+  (reading.facts.amounts.length > 0 && likelihood('change', reading.rest) > 0.9);
 
 const STILL_TO_COME: Refusal = {
   when: says(
@@ -170,7 +175,13 @@ const REFUSALS: readonly Refusal[] = [
   {
     when: (reading) =>
       isCorrected(reading) ||
-      says(({ verb, isNegated }) => ['correct', 'move', 'cancel'].includes(verb) && !isNegated)(reading),
+      says(
+        ({ verb, mood, isNegated }) =>
+          ['correct', 'move', 'cancel'].includes(verb) &&
+          !isNegated &&
+          // 배관 고쳐줌 tells of work.
+          (mood !== 'done' || likelihood('change', reading.rest) > 0.5),
+      )(reading),
     reply:
       '📒 이미 등록한 거래는 거래처 원장에서 전표를 열어 고치거나 지우실 수 있어요. 방금 등록한 것은 그 카드의 [🗑️ 방금 등록 취소]로 바로 취소됩니다.',
   },

@@ -26,10 +26,15 @@ export const isChange = (reading: Reading) =>
         ['order', 'noun', 'done'].includes(mood)),
   );
 
+/** 시안 보여주러 간다, 견적 보러 오래, 울타리 칠하러 가, 바로 가본다 */
+export const IS_VISIT =
+  /(?<![가-힣])(?:(?:가|들러)(?:요|본다|볼게요?|본대요?)?|간다|간대요?|갈게요?|갑니다|갈\s?거\S*|오(?:래|라네|라[카칸고]\S*|라셔)(?:요|\s[하했함]\S*)?)[.!~]*$/;
+
 /** For later: 모레 잔금 받기, 시안 보여주기로 했어, 하늘카페 전화해야 돼, 내일 전화하라고, 실측 끝나면 문자 보내줘; but not 일정 보기 or 1분기. */
 export const isTask = (reading: Reading) =>
   !isAsking(reading) &&
-  (/(?:야\s?[돼되해하함됨지]\S*|(?<![보열분])기(?:로\s?[했함됐]\S*)?|달래|라고)[.!~]*$/.test(reading.text) ||
+  (IS_VISIT.test(reading.text) ||
+    /(?:야\s?[돼되해하함됨지]\S*|(?<![보열분])기(?:로\s?[했함됐]\S*)?|달래|라고)[.!~]*$/.test(reading.text) ||
     reading.facts.verbs.some(({ mood }) => mood === 'condition'));
 
 /** Asks what has been, and so of a day behind: 월요일에 뭐 했지, but not 월요일에 뭐 하기로 했지. */
