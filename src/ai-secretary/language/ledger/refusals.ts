@@ -124,7 +124,7 @@ const isCorrected = (reading: Reading) =>
   newSumIn(reading.text) !== undefined ||
   changesContract(reading) ||
   // 아까 적은 다온빌라 3만원 빼줘, 90만에서 80만으로 깎기로 했어
-  (reading.facts.amounts.length > 0 && likelihood('change', reading.rest) > 0.9);
+  (reading.facts.amounts.length > 0 && likelihood('change', reading.rest) > 0.8);
 
 const STILL_TO_COME: Refusal = {
   when: says(
