@@ -13,7 +13,7 @@ import { CORRECTS } from './corrections';
 import { newEventOf, readTitledJob, TELLS } from './events/new-event';
 import { isWord } from './facts';
 import { askFor, openMoney, readMoney } from './ledger/orders';
-import { billsOffered } from './ledger/refusals';
+import { billsOffered, correctionOf } from './ledger/refusals';
 import { ASKS_FOR_MONEY, readInvoice, shareCentre, VAT } from './questions/answers';
 import { IS_VISIT, isTask } from './questions/rule';
 import { isAsking, type Reading, readSentence } from './reading';
@@ -40,6 +40,7 @@ const compareMonths = ({ text, party }: Reading) =>
 export const readWithoutModel = (reading: Reading): ParsedIntent | undefined =>
   compareMonths(reading) ??
   readVat(reading) ??
+  correctionOf(reading) ??
   readDueWork(reading) ??
   readMoney(reading) ??
   readTitledJob(reading) ??

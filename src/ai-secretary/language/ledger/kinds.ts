@@ -154,7 +154,7 @@ export function moneyTold(reading: Reading, vendorName: string, goods: string): 
       role === 'payee' ||
       (isCustomer?.(vendorName) !== true && GAVE.test(text) && income < 0.9) ||
       // 인부들 국밥 5만원 카드로 긁었어
-      (!vendorName && income < 0.1);
+      (!vendorName && income < 0.02);
     const isNewPayee = isNew && !isBy && seemsSpent(text, '');
     // 정타일 선금 50만원 송금했어
     if (isDeposit && isNewPayee) return told('word', 'repaid');

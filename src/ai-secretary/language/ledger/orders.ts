@@ -47,6 +47,7 @@ import { DEFAULT_ITEMS } from './kinds';
 import { readPartlyPaidJob, readSaleToWalkIn } from './paid-job';
 import { namesDoor, POINTS_BACK, withNewParty, withNewPayee } from './payees';
 import {
+  correctionOf,
   endsUnread,
   isAboutLedger,
   isDueLater,
@@ -288,6 +289,7 @@ function withPayout(said: Reading, found: ParsedIntent | undefined): ParsedInten
     !facts.amounts[0] ||
     found === ONE_BY_ONE ||
     isAsking(said) ||
+    correctionOf(said) !== undefined ||
     hasSense(facts, 'calendar', 'order', 'instead', 'mistake', 'question');
   const payee = isOther ? undefined : payoutIn(asTitle(said, party.name)[0])?.payee;
   if (

@@ -120,11 +120,8 @@ const says =
   ({ facts }: Reading) =>
     facts.verbs.some((verb) => verb.mood !== 'modifier' && isMeant(verb));
 const isCorrected = (reading: Reading) =>
-  reading.facts.senses.has('mistake') ||
-  newSumIn(reading.text) !== undefined ||
-  changesContract(reading) ||
-  // 아까 적은 다온빌라 3만원 빼줘, 90만에서 80만으로 깎기로 했어
-  (reading.facts.amounts.length > 0 && likelihood('change', reading.rest) > 0.8);
+  reading.facts.senses.has('mistake') || newSumIn(reading.text) !== undefined || changesContract(reading);
+const seemsChange = ({ rest }: Reading) => likelihood('change', rest) > 0.5;
 
 const STILL_TO_COME: Refusal = {
   when: says(
@@ -146,6 +143,19 @@ export function stillToCome(reading: Reading): ParsedIntent {
 const REFRAINED: Refusal = {
   when: says(({ isNegated }) => isNegated),
   reply: '📒 네, 장부에 아무것도 등록하지 않았습니다.',
+};
+const CORRECTED: Refusal = {
+  when: (reading) =>
+    isCorrected(reading) ||
+    says(
+      ({ verb, mood, isNegated }) =>
+        ['correct', 'move', 'cancel', 'discount'].includes(verb) &&
+        !isNegated &&
+        // 배관 고쳐줌 tells of work, and 210만에서 180만으로 깎기로 했어 of a bill.
+        ((mood !== 'done' && verb !== 'discount') || seemsChange(reading)),
+    )(reading),
+  reply:
+    '📒 이미 등록한 거래는 거래처 원장에서 전표를 열어 고치거나 지우실 수 있어요. 방금 등록한 것은 그 카드의 [🗑️ 방금 등록 취소]로 바로 취소됩니다.',
 };
 /** What the assistant doesn't do to the ledger, and what the user can do instead. */
 const REFUSALS: readonly Refusal[] = [
@@ -172,19 +182,7 @@ const REFUSALS: readonly Refusal[] = [
     reply:
       '📒 선입금을 돌려주었으면 매입 원장의 [지급 등록], 선지급금을 돌려받았으면 매출 원장의 [수금 등록]에 적어 주세요. 저장할 때 환불인지 묻습니다. 반품이나 끝난 거래의 환불은 거래처의 새 전표에 금액을 음수(-)로 적고, 할인은 원래 전표의 금액을 줄여 주세요.',
   },
-  {
-    when: (reading) =>
-      isCorrected(reading) ||
-      says(
-        ({ verb, mood, isNegated }) =>
-          ['correct', 'move', 'cancel'].includes(verb) &&
-          !isNegated &&
-          // 배관 고쳐줌 tells of work.
-          (mood !== 'done' || likelihood('change', reading.rest) > 0.5),
-      )(reading),
-    reply:
-      '📒 이미 등록한 거래는 거래처 원장에서 전표를 열어 고치거나 지우실 수 있어요. 방금 등록한 것은 그 카드의 [🗑️ 방금 등록 취소]로 바로 취소됩니다.',
-  },
+  CORRECTED,
   STILL_TO_COME,
   REFRAINED,
 ];
@@ -223,7 +221,7 @@ export function ledgerRefusal(
   reading: Reading,
   toldBefore?: () => ParsedIntent | undefined,
 ): ParsedIntent | undefined {
-  const { text, facts, party } = reading;
+  const { text, facts } = reading;
   // 견적서 써줘 간판 50만원 10% 할인: nothing was billed yet.
   if (isAsking(reading) || reading.isQuoteDraftRequest) return undefined;
   const deduction = readDeduction(reading);
@@ -239,10 +237,20 @@ export function ledgerRefusal(
   if (!found) return undefined;
   if (found === STILL_TO_COME) return toldBefore?.() ?? stillToCome(reading);
   if (found === REFRAINED) return sayOnly(found.reply);
-  const isPurchase = hasSense(facts, 'purchase', 'advanceOut');
-  const bills = isCorrected(reading) && party.isCertain ? billsOffered(text, party.name) : [];
-  return intent('explain_ledger', { vendorName: party.name, isPurchase, bills }, found.reply);
+  return explained(reading, found);
 }
+
+function explained({ text, facts, party }: Reading, refusal: Refusal): ParsedIntent {
+  const isPurchase = hasSense(facts, 'purchase', 'advanceOut');
+  const bills = refusal === CORRECTED && party.isCertain ? billsOffered(text, party.name) : [];
+  return intent('explain_ledger', { vendorName: party.name, isPurchase, bills }, refusal.reply);
+}
+
+/** 아까 적은 다온빌라 3만원 빼줘: what no reader of the calendar has changed is no new money either. */
+export const correctionOf = (reading: Reading): ParsedIntent | undefined =>
+  reading.facts.amounts[0] && CORRECTED.when(reading) && seemsChange(reading)
+    ? explained(reading, CORRECTED)
+    : undefined;
 
 const WORKER = '[가-힣]{1,3}(?:[군씨]|반장|기사|목수)님?';
 /** 박씨랑 김씨 일당 20만원: the sum of one is not that of both. */
