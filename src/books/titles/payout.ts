@@ -47,7 +47,7 @@ const OWED = new RegExp(`${wordsFor('credit', 'owedByUs', 'unpaid')}(?!값)|달�
 const OUTSOURCED = new RegExp(wordsFor('outsourced'));
 
 /** "콘센트 20만원 매입", "각재 샀어" */
-const isBuying = (title: string) =>
+export const isBuying = (title: string) =>
   findVerbs(title).some(({ verb, mood }) => verb === 'buy' && mood !== 'modifier');
 const BY_MEANS = new RegExp(`${wordsFor('means')}|법카`);
 /** "산거 9만원 안적었네 카드로 했어", "산거 안적었네 9만원 카드" */

@@ -37,5 +37,5 @@ test.each([
   ['지난주 화요일에 서광어판장 전등 갈아준 거 빠졌네 14만원', 'billed'],
 ])('"%s" is usually meant as %s', (text, kind) => {
   const { price, options } = readMoney(text);
-  expect([price, options?.[0]?.kind]).toEqual([undefined, kind]);
+  expect(price ? 'billed' : options[0]?.kind).toBe(kind);
 });

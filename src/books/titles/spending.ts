@@ -52,6 +52,7 @@ import {
   IS_GIVEN,
   IS_HANDED_OVER,
   isBoughtAt,
+  isBuying,
   isByClient,
   isCost,
   isDealer,
@@ -216,53 +217,42 @@ function mayBeSeller({ words, work, client, isClientKnown, text }: TitleOfSum): 
 function isFromSeller(text: string): boolean {
   const [, shop = ''] = /(?:^|\s)([가-힣A-Z]{3,})에서\s/.exec(text) ?? [];
   const isSeller = shop !== '' && !isNobody(shop) && !(soundsLikeCustomer(shop) && !isDealer(shop));
-  return isSeller && !clientsIn(text)[0] && !findVerbs(text).some(isSaleVerb);
-}
-
-/** 2차 기성 2000만원, 인테리어 추가 70만원, 24만원에 해주세요 */
-const OF_CONTRACT = new RegExp(
-  `${wordsFor('deposit', 'rest', 'stage', 'advanceIn')}|청구|미수|견적|매출|인테리어|공사|위약금|해\\s?(?:주|드)`,
-);
-const isSaleVerb = ({ verb }: VerbSpan) => verb === 'receive' || verb === 'sell';
-/** A sale has a client, or what such firms make and do: neither "얼음물 8400" nor "오일뱅크 8만" has. */
-function tellsOfSale(text: string, client: string): boolean {
-  const days = findDays(text, { today: today() });
-  const counts = [...findQuantities(text), ...days];
-  // 현판은 77,000원, 배너도 5만원
-  const words = wordsIn(wordsLeft(text, counts)).map((word) => word.replace(/(?<=..)[은는도]$/, ''));
-  // But 김밥 alone is a meal.
-  const isCustomer = (word: string) =>
-    soundsLikeCustomer(withoutParticle(word)) && !isDealer(word) && !isFirmKind(word);
   return (
-    (client !== '' && resolveParty(client).exists) ||
-    !/[가-힣A-Za-z]/.test(wordsLeft(text, [...counts, ...findAmounts(text)])) ||
-    partiesIn(text).length > 0 ||
-    // One of two clients who are called so
-    clientOfTitle(text, '').open !== undefined ||
-    namesSale(words.join(' ')) ||
-    words.some(
-      (word) => isStock(word) || (isWorkWord(word) && !mayNameMaker(word)) || isAct(word) || isCustomer(word),
-    ) ||
-    // "한진기계 창고바닥 에폭시" says whose floor that is.
-    words.some((word, at) => at > 0 && ARE_PLACES.test(word)) ||
-    findVerbs(text).some(isSaleVerb) ||
-    tellsOfWork(text) ||
-    isByClient(text) ||
-    // Nobody buys on a day to come, and the place of "신월동 변기막힘 9만" is a customer's.
-    days.some(({ from }) => from > today()) ||
-    words.some(isDistrict) ||
-    (OF_CONTRACT.test(text) && !isHandedOver(text))
+    isSeller &&
+    !clientsIn(text)[0] &&
+    !findVerbs(text).some(({ verb }) => verb === 'receive' || verb === 'sell')
   );
 }
 
+/** How much it counts that a customer is named, or what such firms sell, beside how such texts are usually meant. */
+const NAMED = 3;
+const incomeOf = (text: string, client: string, goods: string) => {
+  const mayWork = mayBePaid(client) || HIRED_PERSON.test(client);
+  const isNamed = client
+    ? soundsLikeCustomer(client) || !mayWork
+    : namesGoods(goods) && !namesOnlyCosts(goods);
+  return likelihood('income', text, isNamed ? NAMED : 0);
+};
+/** One of those who are named, known or not */
+const customerAmong = (text: string) =>
+  partiesIn(text)[0]?.name ??
+  wordsIn(text)
+    .map(withoutParticle)
+    .find((word) => soundsLikeCustomer(word) && !isDealer(word) && !isFirmKind(word)) ??
+  '';
+
 /** In doubt it may be: then the user says so with a tap. */
 export function isSpentByFirm(title: TitleOfSum): boolean {
-  const { client, work, text, isClientChosen } = title;
-  if (isOfFirm(title) || isFromSeller(text) || (!client && work !== '' && !tellsOfSale(text, '')))
-    return true;
-  // "소라식당 물 새는거 잡아드림 8만"; but "최반장 실리콘 쏴줌 20만" was done for the firm.
-  if (tellsOfWork(text) && !HIRED_PERSON.test(client) && !mayBePaid(client)) return false;
-  return mayBeTheirs(client, withoutClient(work, client), text) || (!isClientChosen && mayBeSeller(title));
+  const { client, work, text, isClientKnown } = title;
+  const goods = withoutClient(work, client);
+  if (isOfFirm(title) || MAY_BE_PAID.test(client) || mayBeTheirs(client, goods, text)) return true;
+  // "목공 인건비 40만원 보냄": who sent it to whom?
+  if (isClientKnown) return HAS_SENT.test(text) && (LABOUR.test(title.words) || maySell(client));
+  const isCustomer = soundsLikeCustomer(client) || client.includes(' ');
+  // "3만원" names nothing that may have been bought.
+  if (!isCustomer && !namesGoods(work)) return client !== '' || work !== '';
+  const isCost = !isCustomer && (mayHaveSold(client, goods) || tellsOfCost(text, client));
+  return isCost || (work !== '' && incomeOf(text, client, work) < 0.5);
 }
 
 /** "인부 3명", "용역 두명", "목공 2품", "철거 김반장팀", "김반장 외 2명", "박씨 김씨" */
@@ -316,7 +306,7 @@ const isOwnOffer: Says = (text, client) =>
 
 /** "철거 인부 3명 17만원씩", "철거 박반장 품값 40만원 송금": whoever was paid by the day, worked for the firm. */
 const tellsOfCost: Says = (text, client) =>
-  findVerbs(text).some(({ verb }) => verb === 'buy') ||
+  isBuying(text) ||
   isFromSeller(text) ||
   SAYS_SPENT.test(text) ||
   saysGone(text, client) ||
@@ -389,11 +379,13 @@ const SEEMING = 2;
 /** Whether the firm seems to have spent it: then that is offered first. */
 export function seemsSpent(text: string, client: string): boolean {
   const known = isSpentByWords(text, client);
-  const isSpent = known ?? !tellsOfSale(text, client);
   // On which side a party stands, the books know better.
-  if (client) return isSpent;
-  const before = known === undefined ? SEEMING : KNOWN;
-  return likelihood('income', text, isSpent ? -before : before) < 0.5;
+  if (client) return known ?? false;
+  const income =
+    known === undefined
+      ? incomeOf(text, customerAmong(text), text)
+      : likelihood('income', text, known ? -KNOWN : KNOWN);
+  return income < 0.5;
 }
 
 interface Money {
@@ -409,8 +401,7 @@ const UNLIKELY = 0.1;
 export function isUnlikely(text: string, { kind, party }: Money): boolean {
   if (!isPaidOut(kind)) {
     const isKnown = resolveParty(party).exists && !isOnlySupplier(party);
-    // Whoever is named is rather a client.
-    return !isKnown && likelihood('income', text, party ? SEEMING : 0) < UNLIKELY;
+    return !isKnown && incomeOf(text, party, '') < UNLIKELY;
   }
   const isTold =
     payoutIn(text) !== undefined || saysOwedByUs(text) || OF_FIRM.test(text) || tellsOfCost(text, party);
