@@ -302,7 +302,7 @@ function mayBeSpent(job: string, prices: Prices, vendor: TitleClient, isClientCh
   const client = calledIn(vendor);
   if (asksForWork(nameless)) return false;
   const priced: TitleOfSum = {
-    ...{ words, behind, client, isClientChosen, text: nameless },
+    ...{ words, behind, client, text: nameless },
     work: workBeside(prices, client),
     isClientKnown: vendor.exists,
   };

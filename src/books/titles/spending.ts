@@ -2,22 +2,16 @@
 import type { CalendarEvent } from '../../core/types';
 import { addDays, today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
-import { findDays } from '../../korean/days';
 import { type Amount, findAmounts, hasSum } from '../../korean/money/amounts';
 import { PRICE_PART } from '../../korean/money/breakdowns';
 import { methodIn } from '../../korean/money/payment-methods';
-import { isDistrict } from '../../korean/names/districts';
 import { residentOf } from '../../korean/names/residents';
 import { isBill, isMeal } from '../../korean/own-costs';
-import { findQuantities } from '../../korean/quantities';
 import { collapseSpaces, wordsLeft } from '../../korean/text';
 import {
-  ARE_PLACES,
   HIRED_PERSON,
-  isAct,
   isByTradesman,
   isFirmKind,
-  isGoodsWord,
   isMaterial,
   isNobody,
   isOfTrade,
@@ -30,13 +24,12 @@ import {
   isTrade,
   isWorker,
   isWorkWord,
-  mayNameMaker,
   PERSON,
   paysTradesman,
   tradesmanIn,
 } from '../../korean/trade-words';
 import { likelihood } from '../../korean/usage/usage';
-import { findVerbs, type VerbSpan } from '../../korean/verbs';
+import { findVerbs } from '../../korean/verbs';
 import { isWordFor, wordsFor } from '../../korean/vocabulary';
 import { isWages } from '../documents/carry-over';
 import { isOnlySupplier, isSupplier } from '../party/directory';
@@ -56,7 +49,6 @@ import {
   isByClient,
   isCost,
   isDealer,
-  isHandedOver,
   isPrintedAt,
   isSold,
   LOTS,
@@ -73,7 +65,7 @@ import {
   subcontractorIn,
   wordsIn,
 } from './payout';
-import { asksForWork, countsGoods, IS_NEW_WORK, namesGoods, namesOffer, tellsOfWork } from './priced-parts';
+import { asksForWork, IS_NEW_WORK, namesGoods, namesOffer } from './priced-parts';
 import { clientOfTitle, clientsIn, proposedClientsIn, withoutClient, withoutNames } from './title-client';
 
 /** What a new cost was booked as, where it may have been meant otherwise. */
@@ -114,8 +106,6 @@ export interface TitleOfSum {
   /** Empty when it names none. */
   client: string;
   isClientKnown: boolean;
-  /** Chosen in the form, whatever the title says. */
-  isClientChosen: boolean;
   /** All of it but the known names. */
   text: string;
 }
@@ -194,25 +184,6 @@ function isOfFirm({ words, work, behind, client }: TitleOfSum): boolean {
   );
 }
 
-/** Whom nobody has chosen may have sold it or sent for the money as well as ordered it. */
-function mayBeSeller({ words, work, client, isClientKnown, text }: TitleOfSum): boolean {
-  // "목공 인건비 40만원 보냄": who sent it to whom?
-  if (HAS_SENT.test(text) && (!isClientKnown || LABOUR.test(words))) return true;
-  // "대한출력 출력비 6만원 이체함": who sells to sign-makers may be their customer too.
-  if (isClientKnown) return /외상|송금|이체/.test(text) && maySell(client);
-  // "25톤 크레인"
-  const [first = ''] = wordsIn(words).filter((word) => !/^\d/.test(word));
-  if (/외상|송금|이체/.test(text) && (maySell(first) || isPrintedAt(first, text))) return true;
-  if (MAY_BE_PAID.test(client) || HIRED_PERSON.test(client) || LABOUR.test(words)) return true;
-  if (mayHaveSold(client, withoutClient(work, client))) return true;
-  // "구로동 온기" was found by its district, and "다온상사 강남점" by its branch: nobody takes such a name for goods.
-  if (client.includes(' ') || soundsLikeCustomer(client)) return false;
-  // "시멘트 20포 12만" and "사무실 인터넷 3만원" are more likely bought than sold; a sum alone says neither.
-  if (!work) return client !== '';
-  if (namesOnlyCosts(words) && (isSupply(first) || isGoodsWord(first))) return true;
-  return !(namesGoods(work) || (client !== '' && countsGoods(words)));
-}
-
 /** "한양시트에서 시트지 18만": who is no client has sold it there. */
 function isFromSeller(text: string): boolean {
   const [, shop = ''] = /(?:^|\s)([가-힣A-Z]{3,})에서\s/.exec(text) ?? [];
@@ -246,7 +217,7 @@ export function isSpentByFirm(title: TitleOfSum): boolean {
   const { client, work, text, isClientKnown } = title;
   const goods = withoutClient(work, client);
   if (isOfFirm(title) || MAY_BE_PAID.test(client) || mayBeTheirs(client, goods, text)) return true;
-  // "목공 인건비 40만원 보냄": who sent it to whom?
+  // "목공 인건비 40만원 보냄", "대한출력 출력비 6만원 이체함": who sent it to whom?
   if (isClientKnown) return HAS_SENT.test(text) && (LABOUR.test(title.words) || maySell(client));
   const isCustomer = soundsLikeCustomer(client) || client.includes(' ');
   // "3만원" names nothing that may have been bought.
