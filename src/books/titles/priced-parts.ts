@@ -112,7 +112,7 @@ export const namesThing = (words: string) =>
 
 const COUNTED = /(\p{L}+)\s?\d[\d,]*[천만]?\s?(?:개|장|매|부|권|벌|종|창|폭|박스|EA)(?!\p{L})/giu;
 /** "쿠폰 500장 8만원 입금완료": what is counted by the piece is goods, unless it is a shop's name or pays for them. */
-export const countsGoods = (words: string) =>
+const countsGoods = (words: string) =>
   [...words.matchAll(COUNTED)].some(([, word = '']) => !isShop(word) && !/어음|수표|상품권/.test(word));
 
 export const namesGoods = (words: string) => hasProduct(words) || words.split(/\s+/).some(isSupply);
