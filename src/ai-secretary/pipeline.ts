@@ -145,7 +145,8 @@ export const handleUserCommand = command(
       say('idle', '↩️ 네, 아무것도 등록하지 않았습니다.');
       return;
     }
-    if (!attached && (await takeBack(said, { changedEvent, enteredJob, shownEvent }))) return;
+    const asTyped = isFromBank ? said : withoutLaughter(shown).replace(SO, '');
+    if (!attached && (await takeBack(asTyped, { changedEvent, enteredJob, shownEvent }))) return;
     if (!attached && (await answerCard(said))) return;
     if (talk !== conversationId()) return;
 

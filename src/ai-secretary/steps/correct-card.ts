@@ -1,11 +1,10 @@
 /** Takes what was corrected into the card that waits. */
 
-import { isSettlement } from '../../books/documents/directions';
 import { isNoParty } from '../../books/party/vendors';
 import { today } from '../../core/values/dates';
 import { hasSum } from '../../korean/money/amounts';
 import { withNewName } from '../../korean/names/parties';
-import { findVerbs, isOfMoney, type Verb } from '../../korean/verbs';
+import { findVerbs, isOfMoney } from '../../korean/verbs';
 import { cancelCard } from '../actions/events/event-cards';
 import { eventIn, proposeAgain } from '../actions/events/new-event';
 import {
@@ -25,7 +24,6 @@ import { isNoAnswer, isShortAnswer, readSentence, type Surroundings } from '../l
 import { BARE_YES, isBareApproval, NO } from '../language/yes-and-no';
 import { getKnownVendorList } from '../money/parties';
 import { bold } from '../parts';
-import type { EntryType } from '../types';
 import { askWhose, openNameAlone } from '../whose-order';
 
 /** The job's card again, with another price. */
@@ -37,26 +35,6 @@ function correctPrice(messageId: string, amount: number, qty?: number): boolean 
   cancelCard({}, card);
   const job = { ...event, title: withCount(title, qty), party, date, time, isAllDay: !time, amount };
   return proposeAgain(job, '📅 고쳐서 다시 적었습니다. 등록할까요?');
-}
-
-/** How the money of an entry is told of. */
-const TOLD: Record<EntryType, Verb> = {
-  sales: 'receive',
-  collection: 'receive',
-  prepaid_in: 'receive',
-  purchase: 'pay',
-  payment: 'pay',
-  prepaid_out: 'pay',
-};
-/**
- * What may be said once more while it is corrected: 아니 5만원만 받았어, 어제 받았어. Of a sale only how it was paid:
- * 현금으로 받았어, since 10만원만 받았어 is a payment of its own.
- */
-function toldAgain(text: string, entryType: EntryType, isCorrection: boolean): readonly Verb[] {
-  const isMeant = isSettlement(entryType)
-    ? isCorrection || !hasSum(text)
-    : /현금|카드/.test(text) && !hasSum(text);
-  return isMeant ? [TOLD[entryType]] : [];
 }
 
 /** 미소치과 완납, but not 미소치과가 입금한 거야 */
@@ -82,7 +60,6 @@ export async function correctCard(text: string, isAtCard: boolean): Promise<bool
   const { waiting, ...older } = conversation.get();
   // A job's card that waits beside an entry is the newer one.
   const ledgerDraft = waiting ? null : older.ledgerDraft;
-  const isCorrection = mayCorrect(text);
   if (!waiting && !ledgerDraft) return false;
   const known = { parties: getKnownVendorList(), today: today() };
   const isPartyOpen = ledgerDraft && (isNoParty(ledgerDraft.vendorName) || choicesFor(ledgerDraft)[1]);
@@ -98,12 +75,12 @@ export async function correctCard(text: string, isAtCard: boolean): Promise<bool
         sums: [ledgerDraft!.amount, conversation.get().told?.sum],
         work: ledgerDraft!.itemName,
       };
+  const isCorrection = mayCorrect(text, entry);
   const correction = readCorrection(text, {
     ...known,
     entry,
     ...(shop && { parties: withNewName(shop, known.parties) }),
     isEach: conversation.get().told?.isEach ?? false,
-    ...(ledgerDraft && { told: toldAgain(text, ledgerDraft.entryType, isCorrection) }),
   });
   // 미소치과도 and 미소치과 완납: one more, and no other name for this one.
   const isOneMore = /도[\s.!~]*$/.test(text) || (!isCorrection && tellsOfMoney(text));

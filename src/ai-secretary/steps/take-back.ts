@@ -29,7 +29,7 @@ import {
 import { executeParsedIntent } from '../dispatch';
 import { intent, type ParsedIntent } from '../intent';
 import { type Correction, mayCorrect, readCorrection, withCount } from '../language/corrections';
-import { type Change, changeOfLast, withoutReason } from '../language/last-thing';
+import { type Change, changeOfLast } from '../language/last-thing';
 import { readSentence, type Surroundings } from '../language/reading';
 import { parseLocalKoreanCommand } from '../language/rules';
 import { isAsBooked } from '../money/booking';
@@ -61,8 +61,6 @@ const WAS_WRONG =
 export const callsOffCard = (text: string) =>
   TAKE_BACK.test(text) ||
   changeOfLast(text, { party: '', title: '', date: '' }, surroundingsNow())?.kind === 'off';
-const OF_MONEY = ['receive', 'pay', 'buy', 'sell'] as const;
-const TELLS_WHICH = /\S\s?[거꺼](?:야|예요)[.!~]*$/;
 
 /** A button below what the assistant said last. */
 function lastButton(
@@ -127,7 +125,7 @@ function ofAnother(
   const isNamed = findParties(name, known.parties).some((party) => party.isCertain && party.name === name);
   const isOther = (isNamed || (soundsLikeCustomer(name) && !isAnyShop(name))) && name !== entry.vendorName;
   if (!isOther || isSettlement(entry.entryType)) return undefined;
-  const { amount } = readCorrection(value, { ...known, told: OF_MONEY }) ?? {};
+  const { amount } = readCorrection(value, known) ?? {};
   const ledgerEntry = { ...entry, vendorName: name, amount, date: today(), autoExecute: false };
   return amount ? intent('create_ledger_entry', { ledgerEntry }) : undefined;
 }
@@ -260,16 +258,11 @@ export async function takeBack(
     renderDeleteConfirm({ id: entered.args.id });
     return true;
   }
-  const plain = meant
-    ? withoutReason(text, { party: client_name ?? '', title, date: meant.start_date }, surroundingsNow())
-    : text;
-  const said = hasSum(plain) ? plain : text;
-  const isCorrection = mayCorrect(text);
+  const isCorrection = mayCorrect(text, { party: client_name ?? '', work: title });
   const known = {
     parties: getKnownVendorList(),
     today: today(),
     isEach: conversation.get().told?.isEach ?? false,
-    told: isCorrection || TELLS_WHICH.test(text) ? OF_MONEY : [],
   };
   // A sum by itself can mean nothing else, and 미소치과 may be asked for.
   const isMeant = ({ amount, party }: Correction) =>
@@ -278,10 +271,9 @@ export async function takeBack(
   // Of those before the last one, the words have to name the party.
   for (const { id: bookedId, entry } of entriesBooked().toReversed()) {
     const { vendorName: party, amount, itemName: work } = entry;
-    const correction = readCorrection(said, {
+    const correction = readCorrection(text, {
       ...known,
-      // 5만원만 들어왔네, of what was noted as paid
-      ...(entry.paymentStatus === 'paid' && /만\s\S+$/.test(said) && { told: OF_MONEY }),
+      isPaid: entry.paymentStatus === 'paid',
       looking: 'back',
       entry: { party, sums: [amount], work },
     });
@@ -302,12 +294,14 @@ export async function takeBack(
   if (!meant || !id) return false;
   const sums = [meant.amount, meant.expense_amount, meant.paid_amount, enteredJob?.amount];
   const entry = { party: client_name ?? '', sums, work: title };
-  const correction = readCorrection(said, { ...known, entry });
+  const correction = readCorrection(text, { ...known, entry });
   if (!correction) return false;
   const isOfJob = correction.amount || correction.party;
   if (eventId && enteredJob && isMeant(correction) && isOfJob && correctJob(eventId, enteredJob, correction))
     return true;
-  if (!isCorrection) return false;
+  const { date, time, method, vatMode, isOwed } = correction;
+  const isMove = (date || time) && !(isOfJob || method || vatMode || isOwed);
+  if (!isCorrection || isMove) return false;
   // What stands in the books is changed by the user's own hand.
   const booked: MessageButton | undefined = eventId
     ? button('✏️ 상세 열기', 'openEvent', { id: eventId })

@@ -1,0 +1,92 @@
+/**
+ * Whether a sentence is about what was entered just before it, or names a matter of its own: somebody else, other goods, another visit.
+ * Whoever names none corrects, moves or calls off that entry.
+ */
+import { isAnyShop, soundsLikeCustomer } from '../../books/titles/new-client';
+import { findDays } from '../../korean/days';
+import { findParties, type PartyNames } from '../../korean/names/parties';
+import { isAct, isProductOrSpecWord, PERSON } from '../../korean/trade-words';
+import { beyond } from '../../korean/usage/features';
+import { likelihood, likelyNames } from '../../korean/usage/usage';
+import { endsClause, findVerbs, isPredicate, type VerbSpan } from '../../korean/verbs';
+import { senseOf } from './facts';
+
+/** What was booked or shown last, as it stands now. */
+export interface LastThing {
+  party: string;
+  title: string;
+  date: string;
+}
+type Named = Pick<LastThing, 'party' | 'title'>;
+
+interface Clause {
+  text: string;
+  verbs: readonly VerbSpan[];
+}
+export function clausesIn(text: string): Clause[] {
+  const verbs = findVerbs(text).filter(({ mood }) => mood !== 'noun' && mood !== 'modifier');
+  const clauses = [''];
+  for (const { 0: word, index } of text.matchAll(/[^\s,.!~]+/g)) {
+    const last = clauses.length - 1;
+    clauses[last] = `${clauses[last]} ${word}`.trim();
+    const isEnd =
+      verbs.some(({ end }) => end === index + word.length) ||
+      endsClause(word) ||
+      isPredicate(word) ||
+      /(?:[래대]요?|다(?:고|네|니까|는데|던데|더라)요?|때문에)$/.test(word);
+    if (isEnd) clauses.push('');
+  }
+  return clauses.filter(Boolean).map((clause) => ({ text: clause, verbs: findVerbs(clause) }));
+}
+
+/** 헬스장 of 해오름헬스, 피아노학원 of 가온길피아노, 시공 of 간판 시공 */
+export const isOwn = (word: string, { party, title }: Named) =>
+  word.length > 1 && `${party} ${title}`.includes(word.slice(0, Math.max(2, Math.min(3, word.length - 1))));
+
+const PARTICLE = /(?<=..)(?:에서|[은는을를이가만도에값])$/;
+export const wordsIn = (text: string) =>
+  text
+    .split(/[\s,.!~]+/)
+    .filter(Boolean)
+    .map((word) => word.replace(PARTICLE, ''));
+
+const CHANGES_IT = ['cancel', 'move', 'finish', 'work', 'receive', 'pay', 'correct'];
+function namesOther(
+  { text, verbs }: Clause,
+  thing: Named,
+  { parties, today }: { parties: PartyNames; today: string },
+): boolean {
+  const isChange = verbs.some(({ verb }) => CHANGES_IT.includes(verb));
+  // 오기사님 못 온대서: why, and not whose.
+  const isReason = !isChange && !findDays(text, { today }).length;
+  const names = likelyNames(text).flatMap(({ word, likelihood: isName }) =>
+    isName > 0.9 ? word.replace(PARTICLE, '') : [],
+  );
+  // 실측, of a client whose sign was entered
+  const isOtherVisit = verbs.some(({ verb, start, end }) => {
+    const work = text.slice(start, end).replace(PARTICLE, '');
+    return verb === 'work' && !isAct(work.slice(0, 2)) && !isOwn(work, thing);
+  });
+  return (
+    isOtherVisit ||
+    wordsIn(text).some((word) => senseOf(word) === 'all') ||
+    findParties(text, parties).some(({ isCertain, name }) => isCertain && !isOwn(name, thing)) ||
+    wordsIn(text).some(
+      (word) =>
+        !isOwn(word, thing) &&
+        (((soundsLikeCustomer(word) || names.includes(word)) &&
+          !isAnyShop(word) &&
+          !(isReason && PERSON.test(word))) ||
+          (isChange && isProductOrSpecWord(word) && !isAct(word))),
+    )
+  );
+}
+
+export const namesNewMatter = (text: string, thing: Named, around: { parties: PartyNames; today: string }) =>
+  clausesIn(text).some((clause) => namesOther(clause, thing, around));
+
+/** That the words name no other matter speaks for a change: the odds of nine to one. */
+const UNNAMED = 2.2;
+/** Of words that name no other matter: whether they change what stands there, and tell of nothing else. */
+export const changes = (text: string, { party, title }: Named, before = UNNAMED) =>
+  likelihood('change', beyond(text, `${party} ${title}`), before) > 0.5;
