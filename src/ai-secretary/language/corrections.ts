@@ -157,7 +157,7 @@ export function readCorrection(typed: string, known: Known): Correction | undefi
   const isTold = verbs.some(isOfMoney);
   const rest = left.slice(from).replace(/^(?:아\s)?아니\S*/, '');
   const isNew =
-    verbs.some(({ verb }) => verb === 'cancel') ||
+    verbs.some(({ verb }) => verb === 'cancel' || verb === 'refund') ||
     wordsIn(rest).some((word) => isProductOrSpecWord(word) && !isOwn(word, thing)) ||
     namesNewMatter(rest, thing, known);
   const isChange = isAlone || isPart || mayCorrect(text, entry) || (!isTold && changes(text, thing));

@@ -74,10 +74,11 @@ function namesOther(
     wordsIn(text).some(
       (word) =>
         !isOwn(word, thing) &&
+        !isAct(word) &&
         (((soundsLikeCustomer(word) || names.includes(word)) &&
           !isAnyShop(word) &&
           !(isReason && PERSON.test(word))) ||
-          (isChange && isProductOrSpecWord(word) && !isAct(word))),
+          (isChange && isProductOrSpecWord(word))),
     )
   );
 }
