@@ -45,3 +45,11 @@ test('a payment that somebody reports is one', () => {
       params: { ledgerEntry: { entryType: 'collection', vendorName: '하늘카페', amount: 200_000 } },
     });
 });
+
+test("what colleagues report of the firm's own matters is no hearsay", () => {
+  for (const told of [
+    '남편이 어제 두레철물에서 피스랑 경첩 사면서 카드로 47,300원 썼대요',
+    '저번 주 화요일에 박기사님이 통행료 8천원 내셨대요',
+  ])
+    expect(read(told)?.action, told).not.toBe('none');
+});
