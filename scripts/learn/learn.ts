@@ -30,7 +30,8 @@ const THEIRS = ['sale', 'receipt', 'deposit'];
 const QUESTIONS: Record<string, (sentence: Sentence) => boolean | undefined> = {
   income: ({ kind, state }) => among([...THEIRS, 'in'], [...OURS, 'out'], kind === 'reminder' ? state : kind),
   later: ({ kind }) => among(['reminder'], [...OURS, ...THEIRS], kind),
-  paid: ({ state }) => among(['paid'], ['owed'], state),
+  // Who says nothing of the money for what he has sold still waits for it.
+  paid: ({ kind, state }) => among(['paid'], ['owed', 'sale'], state || kind),
   ahead: ({ day }) => among(['ahead'], ['behind'], day),
 };
 

@@ -48,7 +48,7 @@ import {
   pricedParts,
 } from './priced-parts';
 import { tellsOfSeveral } from './several-matters';
-import { isSpentByFirm, isUnlikely, type TitleOfSum } from './spending';
+import { isSpentByFirm, type TitleOfSum } from './spending';
 import {
   clientOfTitle,
   clientOfVisit,
@@ -313,7 +313,6 @@ function mayBeSpent(job: string, prices: Prices, vendor: TitleClient, isClientCh
   return (
     payoutIn(job) !== undefined ||
     subcontractorIn(job) !== '' ||
-    isUnlikely(job, { kind: 'billed', party: client }) ||
     isSpentByFirm(priced) ||
     mayBeFor.some(isCostFor)
   );

@@ -34,6 +34,7 @@ test.each([
   ['물탱크 청소비 17만원 냄', 'spent'],
   ['직원들 줄 추석 선물세트 6개 21만원 카드결제', 'spent'],
   ['보람빌라 301호 욕실 실리콘 7만 미수', 'billed'],
+  ['솔향부동산 유리문에 필름 붙여드렸어요. 17만원인데 그 자리에서 계좌로 쏴주셨어요', 'paid'],
   ['지난주 화요일에 서광어판장 전등 갈아준 거 빠졌네 14만원', 'billed'],
 ])('"%s" is usually meant as %s', (text, kind) => {
   const { price, options } = readMoney(text);

@@ -219,6 +219,8 @@ export function isSpentByFirm(title: TitleOfSum): boolean {
   if (isOfFirm(title) || MAY_BE_PAID.test(client) || mayBeTheirs(client, goods, text)) return true;
   // "목공 인건비 40만원 보냄", "대한출력 출력비 6만원 이체함": who sent it to whom?
   if (isClientKnown) return HAS_SENT.test(text) && (LABOUR.test(title.words) || maySell(client));
+  // "세광조명 LED등 12개 36만 외상"
+  if (/외상|송금|이체/.test(text) && maySell(wordsIn(title.words)[0] ?? '')) return true;
   const isCustomer = soundsLikeCustomer(client) || client.includes(' ');
   // "3만원" names nothing that may have been bought.
   if (!isCustomer && !namesGoods(work)) return client !== '' || work !== '';
@@ -363,6 +365,7 @@ interface Money {
   /** A `MoneyKind` */
   kind: string;
   party: string;
+  received?: number;
 }
 export const isPaidOut = (kind: string) => ['spent', 'repaid', 'prepaid_out'].includes(kind);
 
@@ -374,24 +377,33 @@ export function isUnlikely(text: string, { kind, party }: Money): boolean {
     const isKnown = resolveParty(party).exists && !isOnlySupplier(party);
     return !isKnown && incomeOf(text, party, '') < UNLIKELY;
   }
-  const isTold =
-    payoutIn(text) !== undefined || saysOwedByUs(text) || OF_FIRM.test(text) || tellsOfCost(text, party);
-  return !isSupplier(party) && likelihood('income', text, isTold ? -SEEMING : 0) > 1 - UNLIKELY;
+  const isTold = payoutIn(text) !== undefined || saysOwedByUs(text) || OF_FIRM.test(text);
+  const before = tellsOfCost(text, party) ? -KNOWN : isTold ? -SEEMING : 0;
+  return !isSupplier(party) && likelihood('income', text, before) > 1 - UNLIKELY;
 }
 
-/** Money of the likelier side comes first. That alone makes nothing certain. */
+/** Nearly everybody who writes so has been paid already, whatever the words seem to say. */
+const isSurelyPaid = (text: string, { kind, received }: Money) =>
+  kind === 'billed' &&
+  received === undefined &&
+  findVerbs(text).every(({ mood }) => mood !== 'order') &&
+  likelihood('paid', text) > 0.95;
+
+/** Money of the likelier side comes first, and of that what is likelier paid or owed. That alone makes nothing certain. */
 export function likelierFirst<Option extends Money>(
   text: string,
   options: readonly Option[],
 ): (Option & { isGuess?: true })[] {
-  const [first] = options;
-  const other =
-    first && isUnlikely(text, first)
-      ? options.find(({ kind }) => isPaidOut(kind) !== isPaidOut(first.kind))
-      : undefined;
-  return other
-    ? [{ ...other, isGuess: true }, ...options.filter((option) => option !== other)]
-    : [...options];
+  const [likeliest] = options;
+  if (!likeliest) return [];
+  const other = isUnlikely(text, likeliest)
+    ? options.find(({ kind }) => isPaidOut(kind) !== isPaidOut(likeliest.kind))
+    : undefined;
+  const onSide = other ?? likeliest;
+  const first = (isSurelyPaid(text, onSide) && options.find(({ kind }) => kind === 'paid')) || onSide;
+  return first === likeliest
+    ? [...options]
+    : [{ ...first, isGuess: true }, ...options.filter((option) => option !== first)];
 }
 
 /** "래미안 1203호 폐기물 처리비 45만원" says where the work is: who lives behind a door is a customer, and sells nothing. */
