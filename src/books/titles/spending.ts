@@ -384,10 +384,7 @@ export function isUnlikely(text: string, { kind, party }: Money): boolean {
 
 /** Nearly everybody who writes so has been paid already, whatever the words seem to say. */
 const isSurelyPaid = (text: string, { kind, received }: Money) =>
-  kind === 'billed' &&
-  received === undefined &&
-  findVerbs(text).every(({ mood }) => mood !== 'order') &&
-  likelihood('paid', text) > 0.95;
+  kind === 'billed' && received === undefined && likelihood('paid', text) > 0.99;
 
 /** Money of the likelier side comes first, and of that what is likelier paid or owed. That alone makes nothing certain. */
 export function likelierFirst<Option extends Money>(
