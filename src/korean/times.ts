@@ -46,11 +46,11 @@ function minutesOf(hourText: string, minute: number, part = '', isDinner = false
 
 const START = raw`(?<![가-힣\d:.,-])`;
 /** What follows a time, and not the letters of a longer word. */
-const END = '$|[^가-힣]|[에엔]|으?로|까지|부터|쯤|경|이후|말고|아니[고라]';
+const END = '$|[^가-힣]|[에엔]|으?로|까지|부터|쯤|경|이후|말고|아니[고라]|(?<=오[전후])[은는] ';
 /** 두 시안, 2 시공, "4/10 시민교회" and 한시적 name no time; 3시간 is how long it takes, and 24시편의점 is a shop. */
 const HOUR = raw`(?:(?<part>${PART})\s?)?(?<hour>(?!24시(?!에(?![가-힣])|으?로|까지|부터|쯤|경|이후|전)\s?[가-힣])\d{1,2}(?!\s?시(?:간|안|공|트|설|작|청|장|내|즌)|\s시(?!반|${END}))|(?:${COUNT})(?=\s?시(?:반|[일이삼사오]?십|${END})))\s?시`;
 const MINUTES = raw`(?:\s?(?<half>반)(?=${END}|이[야에])|\s?(?<minute>\d{1,2}|[일이삼사오십]{1,3})\s?분(?:\s?(?<before>전)(?=$|[^가-힣]|에|까지))?)?`;
-const ROLE = raw`(?:까지|부터|에서|에는|[에엔]|으?로|쯤|경|이후|전까지)*`;
+const ROLE = raw`(?:까지|부터|에서|에는|[에엔]|으?로|쯤|경|이후|전까지|(?<=오[전후])[은는](?= ))*`;
 
 const ALL_DAY = -1;
 

@@ -1,28 +1,28 @@
 /** Lines that tell of several matters, each with a party of its own: "정우 100 대박 20 입금", "하늘카페는 3시 정우는 내일 11시로 변경". */
-import { spokenDay, today } from '../../core/values/dates';
+import { addDays, spokenDay, today } from '../../core/values/dates';
 import { findDays } from '../../korean/days';
 import { lengthsIn } from '../../korean/lengths';
 import { IN_PAST } from '../../korean/looking';
 import { findAmounts } from '../../korean/money/amounts';
-import { isDistrict } from '../../korean/names/districts';
 import type { PartyNames } from '../../korean/names/parties';
+import { FORM_OF_ADDRESS } from '../../korean/names/residents';
 import { ownVerbs } from '../../korean/own-verbs';
 import type { Span } from '../../korean/span';
 import { collapseSpaces, withoutSpans, wordsLeft } from '../../korean/text';
 import { findTimes } from '../../korean/times';
 import {
   HIRED_PERSON,
-  isBookWord,
-  isNobody,
+  isAct,
   isOfTrade,
   isSupplyShop,
   isWorker,
   peopleNamedIn,
 } from '../../korean/trade-words';
-import { endsClause, findVerbs, saidInFull, type VerbSpan } from '../../korean/verbs';
+import { likelyNames } from '../../korean/usage/usage';
+import { endsClause, findVerbs, isOfMoney, saidInFull, type VerbSpan } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';
 import { partyNames } from '../party/vendors';
-import { guessNewClient, isBeside, soundsLikeCustomer, withoutParticle } from './new-client';
+import { isAnyShop, soundsLikeCustomer, withoutParticle } from './new-client';
 import { namesGoods } from './priced-parts';
 import { clauseStarts, mattersOfParty } from './statements';
 import { findCustomers } from './title-client';
@@ -32,7 +32,8 @@ const IS_INSTEAD = /말고|아니[고라]|대신/;
 /** 하늘카페랑, 실측이랑, 100만원, */
 const JOINED = /(?:(?<=[^\s,·])(?:이?랑|하고|[와과도])|\s?[,·+]|\s(?:그리고|및))\s$/;
 /** 둘 다 취소, 5만원씩 입금: what is said of all is true of each. */
-const OF_EACH = /(?<!\S)(?:(?:둘|셋|모두)\s?다|모두|각각|각자|각)\s|(?<=[만천백원\d])씩/g;
+const OF_EACH = /(?<!\S)(?:(?:둘|셋|모두)\s?다|모두|각각|각자|각)\s|(?<=[가-힣\d])씩(?=\s|$)/g;
+const IS_EACH = /(?<!\S)각[각자]?\s|(?<=[만천백원\d])씩(?=\s|$)/;
 /** 이씨 18만원 최씨 16만원 둘다 줬어 */
 const BOTH = /(?<!\S)(?:둘|셋)\s?다\s/g;
 /** The 100 of "정우 100" */
@@ -42,9 +43,15 @@ const TO = /(?:으?로|에)$/;
 const GOES_TO = /(?<=[가-힣]{2})하러\s가[가-힣]*$/;
 /** 주기로 했는데, 잡았고 */
 const WAS_SAID = new RegExp(`(${IN_PAST})(?:고|는데|지만)$`);
-/** 오늘 두명 썼어 이씨 18만원 최씨 16만원, 오늘 두 군데 했어: whoever they are is named behind it. */
-const COUNTS_THEM =
-  /(?<!\S)(?:\d+|[한두세네]|다섯)\s?(?:명\s(?:썼|불렀|나?왔)|(?:군데|곳|집|건)\s(?:했|갔|돌았|끝냈|다녀왔))\S*\s(?=\S+\s)/;
+/** 정우빌라 101호 누수 15만, 302호 실리콘 8만: in the same house */
+const NEXT_HOME = /(?<=(?<!\S)([가-힣]\S*(?:\s\d+동)?)\s\d{3,4}호\s.*\d[천백만]*원?,?\s)\d{3,4}호(?=\s)/g;
+const NEXT_DAY = /(?<!\S)(?:다음\s?날|이튿날)(?:에|은|엔)?(?!\S)/;
+/** 15일 실측하고 다음날 시공 */
+const withNextDay = (text: string) =>
+  text.replace(NEXT_DAY, (said, at: number) => {
+    const day = findDays(text.slice(0, at), { today: today() }).at(-1);
+    return day ? spokenDay(addDays(day.to, 1)) : said;
+  });
 /** 수전교체 9만이랑 옆에 하얀세탁소: only where the next one is */
 const NEXT_DOOR = /(?<=\d\S*\s)(?:그\s)?(?:바로\s)?(?:[옆앞뒤]에|(?:건너|맞은)편에?)\s(?=[가-힣]{3})/g;
 
@@ -59,86 +66,51 @@ interface Named extends Span {
   name: string;
 }
 
-const NAMES_WAGES = new RegExp(wordsFor('wage', 'labour'));
-const whensIn = (text: string) => [...findDays(text, { today: today() }), ...findTimes(text)];
-/**
- * Where one is named, so is who stands in the same place: 이레부동산 시트 22만, | 한마을정육 배너 6만; 하늘카페는 3시 | 정우는 11시. Whoever gets
- * wages is named before them, if only by his trade: 박기공 28만 조공 16만.
- */
-function likeThem(text: string, named: readonly Named[]): Named[] {
-  const clauses = clauseStarts(text);
-  const isWage = NAMES_WAGES.test(text);
-  const isOfCrew = named.some(({ name }) => peopleNamedIn(name) > 0);
-  const isTopic = named.some(({ start, end }) => /[은는](?=\s|$)/.test(text.slice(start, end + 1)));
-  return Array.from(text.matchAll(/(?<!\S)[가-힣A-Za-z]{2,}(?=\s(\S+))/g)).flatMap(
-    ({ 0: word, 1: next = '', index: start }) => {
-      const end = start + word.length;
-      const isToo = isTopic && /[은는]$/.test(word) && whensIn(next)[0]?.start === 0;
-      const name = isToo ? word.slice(0, -1) : word;
-      const before = text.slice(
-        clauses.findLast((at) => at <= start),
-        start,
-      );
-      // But neither 허가가 끝나니까 nor 정자동 이사장님댁
-      const isOther = endsClause(next) || named.some((one) => one.start === end + 1);
-      const isHead = named[0] && namesGoods(next) && !isOther && !wordsLeft(before, whensIn(before)).trim();
-      const isName =
-        word.length > 2 &&
-        (isToo || isHead || (isWage && /^\d/.test(next))) &&
-        guessNewClient(`${name} 간판`) === name &&
-        !isBeside(name) &&
-        !findVerbs(name)[0];
-      return named.every((one) => one.end <= start || one.start >= end) &&
-        (isName || (isOfCrew && isWorker(name) && /\d[천백만]*원?\s$/.test(text.slice(0, start))))
-        ? { kind: 'party', start, end, name }
-        : [];
-    },
+/** 카페 여울목, 윤태호 고객님, 정우빌라 101호, 102호, but neither 정우식 남기철 nor 하늘카페랑 미소치과 */
+const goesOn = (former: string, between: string, word: string) =>
+  /^\d/.test(word)
+    ? /^[\d\s,]+$/.test(between)
+    : between === ' ' && (IS_ADDRESS.test(word) || isAnyShop(former));
+const IS_ADDRESS = new RegExp(`^${FORM_OF_ADDRESS}`);
+
+/** Words that are likely names, each clause judged as if it stood alone: so do most sentences from which that was learned. */
+function likelyIn(text: string) {
+  const starts = clauseStarts(text);
+  const words = starts.flatMap((from, at) =>
+    likelyNames(text.slice(from, starts[at + 1])).map(({ word, start, likelihood }) => ({
+      ...{ name: withoutParticle(word), likelihood, start: from + start, end: from + start + word.length },
+      isBeforeSum: /^\s\d/.test(text.slice(from + start + word.length)),
+    })),
+  );
+  // But 디씨 is no Mr 디.
+  const isKnownKind = (name: string) =>
+    !findVerbs(name)[0] && (soundsLikeCustomer(name) || isSupplyShop(name) || HIRED_PERSON.test(name));
+  const seemsNamed = ({ name, likelihood }: (typeof words)[number]) =>
+    likelihood > (isKnownKind(name) ? 0.1 : 0.5);
+  const isRow = words.some((word) => word.isBeforeSum && seemsNamed(word));
+  // 참숯골 80만 입금 / 별내음 25만 입금, 박기공 28만 조공 16만: what stands where others are named is rather a name.
+  const isAlike = ({ name, likelihood, isBeforeSum }: (typeof words)[number]) =>
+    isRow && isBeforeSum && (likelihood > 0.05 || isKnownKind(name) || isWorker(name));
+  return words.filter(
+    (word) => !isAct(word.name) && !endsClause(word.name) && (seemsNamed(word) || isAlike(word)),
   );
 }
-
-/** 참숯골 80만 입금 / 소담반찬 25만 입금: notes that are built alike, each begun by a word that nobody knows, are two parties' money. */
-const NOTE = /(?<!\S)([가-힣A-Za-z]{2,})\s\d[\d,.]*[천백만]*원?\s([가-힣]+)(?:[\s,/.]+|$)/g;
-function notesAlike(text: string): Named[] {
-  const notes = [...text.matchAll(NOTE)];
-  const isAlike = notes.every(
-    ({ 1: name = '', 2: ending }) => ending === notes[0]![2] && guessNewClient(`${name} 간판`) === name,
-  );
-  return isAlike && notes[1] && notes.map(([note]) => note).join('') === text
-    ? notes.map(({ 1: name = '', index: start }) => ({
-        kind: 'party',
-        start,
-        end: start + name.length,
-        name,
-      }))
-    : [];
-}
-
-/** 삼정유리에서, but neither 현장에서 nor 월요일에서 */
-const mayBeCalled = (name: string) => name.length > 2 && !isNobody(name) && !whensIn(name)[0];
 
 /** Whom the line names, also those whom the books don't know. */
 function partiesIn(text: string, names: PartyNames): Named[] {
-  const known = findCustomers(text, names);
-  const alike = notesAlike(text);
-  if (alike[0]) return alike;
-  const strangers = Array.from(text.matchAll(/(?<!\S)[^\s,]+/g), ({ 0: word, index: start }) => {
-    const name = withoutParticle(word);
-    return { kind: 'party', start, end: start + word.length, name };
-  }).filter(
-    ({ start, end, name }) =>
-      known.every((one) => one.end <= start || one.start >= end) &&
-      ((/(?:에서|한테|에게)$/.test(text.slice(start, end)) && mayBeCalled(name)) ||
-        ((soundsLikeCustomer(name) || isSupplyShop(name) || HIRED_PERSON.test(name)) && !isOfTrade(name))) &&
-      // 디씨 is no Mr 디, and neither 허가가 nor 정자동 is anybody's full name.
-      !findVerbs(name)[0] &&
-      !isBookWord(name.replace(/[이가]$/, '')) &&
-      !isDistrict(name),
-  );
+  const parties: Named[] = findCustomers(text, names);
+  for (const { name, start, end } of likelyIn(text)) {
+    if (parties.some((party) => party.end > start && party.start < end)) continue;
+    const former = parties.findLastIndex((party) => party.end <= start);
+    const { name: first = '', start: from = 0, end: behind = 0 } = parties[former] ?? {};
+    if (first && goesOn(first, text.slice(behind, start), name))
+      parties[former] = { kind: 'party', start: from, end, name: `${first} ${name}` };
+    else parties.push({ kind: 'party', start, end, name });
+  }
   // 하늘카페 입금 30만원 미소치과로 바꿔줘: that is what it becomes.
   const isGoal = ({ start, end, name }: Named) =>
     !name.endsWith('로') && (text.startsWith('로', end) || text.slice(start, end).endsWith('로'));
-  const named = [...known, ...strangers].filter((party) => !isGoal(party));
-  return [...named, ...likeThem(text, named)].sort((a, b) => a.start - b.start);
+  return parties.filter((party) => !isGoal(party)).sort((a, b) => a.start - b.start);
 }
 
 /** What a line names, where names are out of the others' sight. */
@@ -161,6 +133,9 @@ type Facts = ReturnType<typeof factsOf>;
 const within = <S extends Span>(spans: readonly S[], from: number, to = Number.POSITIVE_INFINITY) =>
   spans.filter(({ start, end }) => start >= from && end <= to);
 
+/** 끝나고 하늘카페 가야 돼, but not 35만원 지급했어 하늘카페 현장 */
+const IS_TO_DO = /[가-힣]야\s?[되돼된됨하해함한]/;
+
 /** Where each matter begins. `isShared`: they have one verb, or one sum for each. */
 function startsOf({ text, parties, whens, sums, values, verbs }: Facts) {
   const before = ({ start }: Span) => whens.find(({ end }) => end <= start && !text.slice(end, start).trim());
@@ -182,12 +157,14 @@ function startsOf({ text, parties, whens, sums, values, verbs }: Facts) {
     const isAlone = isBehind && !within(parties, clause, party.start)[0];
     const start = isAlone ? clause : when && when.kind === lead ? when.start : party.start;
     const [former] = within(parties, from, start);
-    // 중 10만원 주고 나머지는 말일 하늘카페: that is where all of it went.
+    // 중 10만원 주고 나머지는 말일 하늘카페, 선금 100만원 보냄 하늘카페: that is where all of it went.
     const isSite =
-      clause && !text.slice(party.end).trim() && /^(?:나머지|잔금)/.test(text.slice(clause, party.start));
+      clause &&
+      !text.slice(party.end).trim() &&
+      (within(sums, clause, party.start)[0] || /^(?:나머지|잔금)/.test(text.slice(clause, party.start)));
     if (!former || former.name === party.name || isSite) continue;
     const isTold =
-      (isAlone && within([...exact, ...verbs], start)[0]) ||
+      (isAlone && (within([...exact, ...verbs], start)[0] || IS_TO_DO.test(text.slice(party.end)))) ||
       [sums, whens, verbs].some((spans) => within(spans, from, start)[0] && within(spans, start)[0]) ||
       // 하늘카페는 취소 | 대박포차는 토요일로
       (within(values, start)[0] &&
@@ -245,18 +222,19 @@ function inOrder(matters: string[]): string[] {
 
 function partedByParties(text: string, parties: readonly Named[]): string[] {
   const facts = factsOf(text, parties);
-  const { values, verbs, days, whens } = facts;
-  const each = inTheirOrder(facts);
-  if (each) return each;
+  const { values, verbs, days, whens, sums } = facts;
+  const matched = inTheirOrder(facts);
+  if (matched) return matched;
   const { starts, isShared, clauses } = startsOf(facts);
   const last = starts.at(-1)!;
   // 둘다 입금됐어 75만원: that may be both together.
-  const isOfAll = isShared && !facts.sums[1] && within(facts.sums, verbs[0]?.end ?? text.length)[0];
+  const each = text.search(IS_EACH);
+  const isOfAll = isShared && each < 0 && !sums[1] && within(sums, verbs[0]?.end ?? text.length)[0];
   if (!last || isOfAll) return [text];
 
   // What stands behind the last one's sum or day, or in front of it where that is shared, is said of all.
   const name = within(parties, last)[0]!;
-  const clauseEnd = clauses.find((clause) => clause > name.end) ?? text.length;
+  const clauseEnd = clauses.find((clause) => clause > Math.max(name.end, isShared ? each : 0)) ?? text.length;
   const ofLast = within(values, name.end, clauseEnd);
   const verbStart = within(verbs, last)[0]?.start ?? clauseEnd;
   const valueStart = Math.min(verbStart, ...ofLast.map(({ start }) => start));
@@ -269,8 +247,18 @@ function partedByParties(text: string, parties: readonly Named[]): string[] {
     if (isShared) return ` ${text.slice(said.includes(' ') ? valueStart : name.end, clauseEnd)}`;
     return text.slice(ofLast[0] ? valueEnd : verbStart, clauseEnd);
   };
-  const lead = text.slice(0, parties[0]!.start);
-  const [leadDay] = within(days, 0, parties[0]!.start);
+  const first = parties[0]!;
+  const [leadDay] = within(days, 0, first.start);
+  const sayDay = leadDay ? `${text.slice(leadDay.start, leadDay.end).trim()} ` : '';
+  const ahead = text.slice(0, first.start);
+  // 오늘 두 군데 했어 | 하늘카페 …, 오늘 결제 싹 했어 | 하늘카페 42만 … 보냈어: that only announces them.
+  const isAnnounced =
+    clauses.includes(first.start) &&
+    !namesGoods(ahead) &&
+    (!ownVerbs(ahead).some(isOfMoney) || within(verbs, first.end)[0]);
+  const lead = isAnnounced ? sayDay : ahead;
+  const isNamed = (start: number) => parties.some((party) => party.start === start);
+  if (isAnnounced || starts.slice(1).every(isNamed)) starts[0] = first.start;
   // 하늘카페는 내일로 미루고 미소치과는 취소: ordered, as long as nothing says that it is done.
   const moodOf = (verb: VerbSpan) => {
     const { mood } = verbs.at(-1)!;
@@ -282,9 +270,12 @@ function partedByParties(text: string, parties: readonly Named[]): string[] {
     const said = text.slice(start, end).replace(/(?:[\s/]|\s그리고)+$/, '');
     // A day in front of the first party is that of all, unless the others have theirs. But what was done has no day to come.
     const isToCome = leadDay && leadDay.from > today() && clauses.includes(start);
-    const isLed = start && !isToCome && parties.some((party) => party.start === start);
-    const isVisit = start && within(whens, start, end)[0] && !within(days, start, end)[0];
-    const day = leadDay && isVisit && !isLed ? `${text.slice(leadDay.start, leadDay.end).trim()} ` : '';
+    const isLed = (!at || !isToCome) && isNamed(start);
+    const isVisit =
+      at &&
+      !within(days, start, end)[0] &&
+      (within(whens, start, end)[0] || !within([...sums, ...verbs], start, end)[0]);
+    const day = isVisit && !isLed ? sayDay : '';
     const whole = isLed ? lead + said : day + said;
     if (start === last) return aloneIn(whole);
     const [verb] = within(verbs, start, end).slice(-1);
@@ -298,7 +289,7 @@ function partedByParties(text: string, parties: readonly Named[]): string[] {
     );
     // 20일 하늘카페 현수막, 한빛상사 도배 끝냈어: work on a day to come is told in full.
     const isPlanned =
-      within(days, start, end).some(({ from }) => from > today()) &&
+      within(days, at ? start : 0, end).some(({ from }) => from > today()) &&
       isOfTrade(told.split(' ').at(-1)!) &&
       !verbs.some((verb) => verb.verb !== 'finish' && changesJob(verb));
     if (!isShared && (isPlanned || (own[0] && ending.length > 2))) return told;
@@ -326,8 +317,8 @@ const JOINED_NOTE = new RegExp(
 /** What the line tells of each party, as a line of its own; the line itself where it tells of one. */
 function toldOfEach(line: string, names: PartyNames = partyNames()): string[] {
   const text = collapseSpaces(line.replace(JOINED_NOTE, '$1, '))
-    .replace(COUNTS_THEM, '')
-    .replace(NEXT_DOOR, '');
+    .replace(NEXT_DOOR, '')
+    .replace(NEXT_HOME, '$1 $&');
   const parties = partiesIn(text, names);
   const told = parties[1] ? partedByParties(text, parties) : [];
   return told[1] ? told : [line];
@@ -340,7 +331,7 @@ const isWhole = (line: string) => line.trim().includes('\n') || IS_INSTEAD.test(
  * entry ask here before they read anything.
  */
 export const mattersIn = (line: string, names?: PartyNames): string[] =>
-  isWhole(line) ? [line] : inOrder(toldOfEach(line, names).flatMap(mattersOfParty));
+  isWhole(line) ? [line] : inOrder(toldOfEach(withNextDay(line), names).flatMap(mattersOfParty));
 
 /** "정우 100 대박 20 입금" is the money of two, and neither's alone. */
 export const tellsOfSeveral = (title: string): boolean =>

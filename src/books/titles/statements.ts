@@ -13,6 +13,7 @@ import type { Span } from '../../korean/span';
 import { collapseSpaces, wordsLeft } from '../../korean/text';
 import { findTimes } from '../../korean/times';
 import { isAct, isOfTrade, isTrade } from '../../korean/trade-words';
+import { likelihood } from '../../korean/usage/usage';
 import { isOfMoney, saidInFull, type VerbSpan } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';
 import { sumOf } from '../rules/amounts';
@@ -34,11 +35,12 @@ const SEPARATOR =
   /(?:[.,!]|\s\/|\s(?:그리고|근데|그런데))(?=\s)|(?<=\d[천백만]*원?)\s?\((?=\d\S*\s[가-힣])|(?<=\d[천백만]*원?\s)(?:완료|끝)(?=\s)|(?<=\d[천백만]*원?)(?:이고|인데|이야|이에요|예요|입니다|임|이래)(?=\s)/g;
 /** 잡아주고 왔어 |, 준다고 하네 | */
 const ENDS = /(?:[\s,.!/(]|\s(?:그리고|근데|그런데))+$/;
-const JOINT = /^(?:\s(?:[왔갔]|하[네셔]|[했함])[가-힣]*(?=\s|$))?[\s,.!/]*(?:(?:그리고|근데|그런데)\s)?/;
+const JOINT =
+  /^(?:\s(?:[왔갔]|하[네셔]|[했함카캤칸])[가-힣]*(?=\s|$))?[\s,.!/]*(?:(?:그리고|근데|그런데)\s)?/;
 
 /** 실측 있고, 상담 가는데, 120만원 청구했어 */
 const TOLD = new RegExp(
-  `(?<!\\S)(?:[가-힣]+(?:고|는데|지만)|[가-힣]*${IN_PAST}(?:어요?|다|음|네요?|습니다))(?=[\\s,])`,
+  `(?<!\\S)(?:[가-힣]+(?:고|는데|지만)|[가-힣]*${IN_PAST}(?:어요?|다|음|네요?|습니다|데이?))(?=[\\s,])`,
   'g',
 );
 
@@ -87,7 +89,7 @@ const NAMES_DEPOSIT = new RegExp(wordsFor('deposit'));
 const NAMES_REST = new RegExp(`${wordsFor('rest')}|나머[지진]|남은|(?<![가-힣])절?반은`);
 /** What may stand beside them: 마저, 계좌로, 예정이야, 잊지 않게 해줘 */
 const BESIDE =
-  /[()]|(?<![가-힣])(?:다|마저|나눠서?|꼭|그때|(?:계좌|현금|통장)로?|예정\S*|이?[야래임]|(?:한[다대]|하[네고기셔]|했|함|합니)\S*|(?:잊지|까먹지)\s(?:않|말)\S*(?:\s해\s?\S+)?)(?![가-힣])|(?<!\S)[은는이도에,.]+(?!\S)/g;
+  /[()]|(?<![가-힣])(?:다|마저|나눠서?|꼭|그때|(?:계좌|현금|통장)로?|예정\S*|이?[야래임]|(?:한[다대]|하[네고기셔]|[했함카캤칸]|합니)\S*|(?:잊지|까먹지)\s(?:않|말)\S*(?:\s해\s?\S+)?)(?![가-힣])|(?<!\S)[은는이도에,.]+(?!\S)/g;
 /** 보내달래, 줘야 돼, 보낼 거야: the firm is to pay it. Of others one says 준대 and 주겠다고. */
 const IS_OURS = /달(?:래|라)|야\s?(?:[되돼된됨하해함]|지)|[줄낼]\s?(?:거|것|게|예정)|부탁/;
 const IS_THEIRS = /준[대다]|주(?:겠|신[대다])|[받온]|낸[대다]|보낸[대다]|입금|수금/;
@@ -293,8 +295,10 @@ function dealIn(clauses: readonly Clause[], isPaidOut: boolean): Deal | undefine
   const named = priceOf(price);
   const whole = wholeOf(price, wordsLeft(first, sums));
   if (moved.isMoved ? !paid || paid.value >= whole || IS_EARLIER.test(moved.text) : paid) return undefined;
-  const isOther = ({ verb }: VerbSpan) => ['refund', 'buy', 'discount', 'cancel'].includes(verb);
-  if (ownVerbs(first).some((verb) => isOfMoney(verb) || isOther(verb)) || ownVerbs(moved.text).some(isOther))
+  const isOther = ({ verb }: VerbSpan) => ['refund', 'discount', 'cancel'].includes(verb);
+  const buys = ({ verb }: VerbSpan) => verb === 'buy';
+  const [told, paidBy] = [ownVerbs(first), ownVerbs(moved.text)];
+  if ([...told, ...paidBy].some(isOther) || told.some(isOfMoney) || (isPaidOut ? paidBy : told).some(buys))
     return undefined;
   // 미리내스튜디오랑 간판 시공 잡았어
   const work = collapseSpaces(wordsLeft(first, sums)).replace(/^(\S{3,}?)이?랑(?=\s)/, '$1');
@@ -318,6 +322,14 @@ function dealIn(clauses: readonly Clause[], isPaidOut: boolean): Deal | undefine
 const NAMES_COST = new RegExp(`(?<![가-힣])${wordsFor('materialCost', 'hired')}`);
 /** 기름, 자재비, but not 출장비: none of the party's. */
 const isOwnCost = (text: string) => isBill(text) || NAMES_COST.test(text);
+const textOf = (clauses: readonly Clause[]) => clauses.map(({ text }) => text).join(' ');
+/** 간판 떼주고 25만원 받았고 | 폐기물 버리는데 7만원 줬다: what the firm gives is no part of what it gets. */
+const isSpentElsewhere = ({ text, isMoved }: Clause, former: readonly Clause[]) =>
+  isMoved &&
+  former.some((one) => one.isMoved && one.sums[0]) &&
+  likelihood('income', text) < 0.1 &&
+  likelihood('income', textOf(former)) > 0.9 &&
+  !ownVerbs(text).some(({ verb }) => verb === 'refund');
 
 /** 9만원 받았고 | 기름 6만원 넣었어, 하기로 했고 | 계약금 받았어, 시공 취소됐어 | 계약금 돌려줬어 */
 function isApart({ text, sums, isMoved }: Clause, former: readonly Clause[]): boolean {
@@ -363,7 +375,10 @@ function apart(clauses: readonly Clause[], party: string): string[] {
   const rows: Clause[][] = [];
   for (const clause of clauses) {
     const former = rows.at(-1);
-    if (
+    if (former && isSpentElsewhere(clause, former)) {
+      const told = former.findLastIndex(({ sums }) => sums[0]) + 1;
+      rows.push([...former.splice(told), clause]);
+    } else if (
       former &&
       (!isApart(clause, former) || (clause.sums[0] && former.some((one) => one.sums[0]) && isOfPrice(clause)))
     )
@@ -375,9 +390,13 @@ function apart(clauses: readonly Clause[], party: string): string[] {
   const [day] = findDays(first, { today: today() });
   const on = day && day.to < today() ? `${first.slice(day.start, day.end).trim()} ` : '';
   return rows.map((row, at) => {
-    const told = row.map(({ text }) => text).join(' ');
+    const told = textOf(row);
     const said = at && !findDays(told, { today: today() })[0] ? on + told : told;
-    const isNamed = said.includes(party) || isOwnCost(said) || clientsIn(said)[0];
+    const isNamed =
+      said.includes(party) ||
+      isOwnCost(said) ||
+      clientsIn(said)[0] ||
+      (at && isSpentElsewhere(row.at(-1)!, rows[at - 1]!));
     return saidInFull(at && !isNamed ? `${party} ${said}` : said);
   });
 }
@@ -402,7 +421,11 @@ function visitsIn(text: string): string[] {
   const isVisit = (said: string, at: number) => {
     const last = said.split(' ').at(-1)!;
     return (
-      (clauses.includes(starts[at]!) && times.some(({ start }) => start >= starts[at]!)) ||
+      // But 목수 두 명 불렀어 | 아침 8시 별빛아파트로
+      (clauses.includes(starts[at]!) &&
+        !/으?로$/.test(last) &&
+        (times.some(({ start }) => start >= starts[at]!) ||
+          ownVerbs(said).some(({ mood }) => mood === 'coming'))) ||
       isTrade(last) ||
       isAct(last) ||
       ownVerbs(last).some(({ verb, mood }) => verb === 'work' && mood === 'noun')
@@ -501,7 +524,8 @@ const IS_LINKED = new RegExp(`(?<!${IN_PAST})고$`);
 /** The matters with what is told of the money that is still to come. */
 function withReminder(matters: readonly string[], promise: Promised, told: Told): string[] {
   const { text, clauses, party, isSpent, deal } = told;
-  const isPaidOut = promise.isPaidOut ?? isSpent;
+  // 김씨 51만원인데 30만원만 줬다. | 21만원은 금욜에 준다 했다: the rest goes where the first part went.
+  const isPaidOut = isSpent && likelihood('income', text) < 0.1 ? true : (promise.isPaidOut ?? isSpent);
   const remind = (day: string, sum: number) =>
     `${party}${isPaidOut ? '한테' : ''} ${day} ${sum ? won(sum) : (promise.deposit ?? '잔금')} ${isPaidOut ? '보내야' : '받기로'} 함`;
   const remindOf = (open: number) =>

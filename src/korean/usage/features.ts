@@ -36,6 +36,9 @@ export const featuresOfText = (text: string): string[] => [
 
 export const wordsOf = (text: string): string[] => plain(text).trim().split(/\s+/);
 
+/** The same words as they are typed. */
+export const typedWords = (text: string) => [...text.matchAll(/(?:\d[\d,.]*|[^\s.,!?~^ㅋㅎㅠㅜ])+/g)];
+
 /** Of one word of a text: its own pieces, and what stands around it. */
 export function featuresOfWord(words: readonly string[], at: number): string[] {
   const near = (distance: number) => words[at + distance] ?? '|';
