@@ -329,7 +329,7 @@ const isSpentElsewhere = ({ text, isMoved }: Clause, former: readonly Clause[]) 
   former.some((one) => one.isMoved && one.sums[0]) &&
   likelihood('income', text) < 0.1 &&
   likelihood('income', textOf(former)) > 0.9 &&
-  !ownVerbs(text).some(({ verb }) => verb === 'refund');
+  !ownVerbs(text).some(({ verb }) => verb === 'refund' || verb === 'receive');
 
 /** 9만원 받았고 | 기름 6만원 넣었어, 하기로 했고 | 계약금 받았어, 시공 취소됐어 | 계약금 돌려줬어 */
 function isApart({ text, sums, isMoved }: Clause, former: readonly Clause[]): boolean {
