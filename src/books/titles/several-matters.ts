@@ -13,6 +13,7 @@ import { findTimes } from '../../korean/times';
 import {
   HIRED_PERSON,
   isAct,
+  isNobody,
   isOfTrade,
   isSupplyShop,
   isWorker,
@@ -24,7 +25,7 @@ import { wordsFor } from '../../korean/vocabulary';
 import { partyNames } from '../party/vendors';
 import { isAnyShop, soundsLikeCustomer, withoutParticle } from './new-client';
 import { namesGoods } from './priced-parts';
-import { clauseStarts, mattersOfParty } from './statements';
+import { clauseStarts, ENDS, mattersOfParty } from './statements';
 import { findCustomers } from './title-client';
 
 /** 하늘카페 말고 미소치과: only one of them is meant. */
@@ -77,7 +78,7 @@ const IS_ADDRESS = new RegExp(`^${FORM_OF_ADDRESS}`);
 function likelyIn(text: string) {
   const starts = clauseStarts(text);
   const words = starts.flatMap((from, at) =>
-    likelyNames(text.slice(from, starts[at + 1])).map(({ word, start, likelihood }) => ({
+    likelyNames(text.slice(from, starts[at + 1]).replace(ENDS, '')).map(({ word, start, likelihood }) => ({
       ...{ name: withoutParticle(word), likelihood, start: from + start, end: from + start + word.length },
       isBeforeSum: /^\s\d/.test(text.slice(from + start + word.length)),
     })),
@@ -90,17 +91,19 @@ function likelyIn(text: string) {
   const isRow = words.some((word) => word.isBeforeSum && seemsNamed(word));
   // 참숯골 80만 입금 / 별내음 25만 입금, 박기공 28만 조공 16만: what stands where others are named is rather a name.
   const isAlike = ({ name, likelihood, isBeforeSum }: (typeof words)[number]) =>
-    isRow && isBeforeSum && (likelihood > 0.05 || isKnownKind(name) || isWorker(name));
-  return words.filter(
-    (word) => !isAct(word.name) && !endsClause(word.name) && (seemsNamed(word) || isAlike(word)),
-  );
+    isRow && isBeforeSum && (likelihood > 0.1 || isWorker(name));
+  const isNone = (name: string) =>
+    name.length < 2 || (isNobody(name) && !isWorker(name)) || isAct(name) || endsClause(name);
+  return words.filter((word) => !isNone(word.name) && (seemsNamed(word) || isAlike(word)));
 }
 
 /** Whom the line names, also those whom the books don't know. */
 function partiesIn(text: string, names: PartyNames): Named[] {
   const parties: Named[] = findCustomers(text, names);
+  // 하나에 4만원
+  const amounts = findAmounts(text).filter(({ per }) => per);
   for (const { name, start, end } of likelyIn(text)) {
-    if (parties.some((party) => party.end > start && party.start < end)) continue;
+    if ([...parties, ...amounts].some((span) => span.end > start && span.start < end)) continue;
     const former = parties.findLastIndex((party) => party.end <= start);
     const { name: first = '', start: from = 0, end: behind = 0 } = parties[former] ?? {};
     if (first && goesOn(first, text.slice(behind, start), name))
