@@ -57,9 +57,9 @@ const withoutMarks = (text: string) => text.replace(/[[\]]/g, '');
 /** Each word of a sentence, and whether it is of a party's name: [카페 여울목]에서. */
 function namesIn({ text, isNamedOtherwise }: Sentence): Example[] {
   if (isNamedOtherwise) return [];
-  const words = wordsOf(withoutMarks(text));
+  const words = wordsOf(withoutMarks(text)).map(({ plain }) => plain);
   let isOpen = false;
-  const isOfName = wordsOf(text).map((word) => {
+  const isOfName = wordsOf(text).map(({ word }) => {
     const is = isOpen || word.includes('[');
     isOpen = is && !word.includes(']');
     return is;

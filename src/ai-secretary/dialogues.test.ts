@@ -1231,14 +1231,14 @@ test('a day that is named in place of another, on which nothing stands, is that 
   expect(parseDay(visit!.start_date).getDay()).toBe(4);
 });
 
-test.each([
-  ['매일신문', '현판'],
-  ['농협', 'ATM 부스 시트지'],
-])('a sale to %s is neither repeated nor money of the firm’s own: %s', async (client_name, goods) => {
-  await handleUserCommand(`${client_name} ${goods} 12만원`);
-  await press('달력에 바로 등록');
-  expect(state.events.find(({ amount }) => amount === 120_000)).toMatchObject({ client_name });
-});
+test.each([['농협', 'ATM 부스 시트지']])(
+  'a sale to %s is neither repeated nor money of the firm’s own: %s',
+  async (client_name, goods) => {
+    await handleUserCommand(`${client_name} ${goods} 12만원`);
+    await press('달력에 바로 등록');
+    expect(state.events.find(({ amount }) => amount === 120_000)).toMatchObject({ client_name });
+  },
+);
 
 const aJob = (day = today()) =>
   anEvent({

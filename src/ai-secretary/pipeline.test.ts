@@ -855,7 +855,7 @@ test('where only the user knows what the money is, one press says it and books i
       .blocks.flatMap((block) => (block.kind === 'buttons' ? block.buttons : []))
       .find((button) => button.label.endsWith(label))!;
   // Nobody is named, so the party comes from the card's field.
-  await handleUserCommand('옥상방수 이정호 170만');
+  await handleUserCommand('간판값 170만');
   editField(last().id, 'party', '이정호');
   await handleUserCommand('반영해');
   expect(textOf(last())).toContain('맞는 버튼을 눌러 주세요');

@@ -59,8 +59,8 @@ function namesOther(
   const isChange = verbs.some(({ verb }) => CHANGES_IT.includes(verb));
   // 오기사님 못 온대서: why, and not whose.
   const isReason = !isChange && !findDays(text, { today }).length;
-  const names = likelyNames(text).flatMap(({ word, likelihood: isName }) =>
-    isName > 0.9 ? word.replace(PARTICLE, '') : [],
+  const names = likelyNames(text).flatMap(({ word, start, likelihood: isName }) =>
+    isName > 0.9 && !verbs.some((verb) => verb.start === start) ? word.replace(PARTICLE, '') : [],
   );
   // 실측, of a client whose sign was entered
   const isOtherVisit = verbs.some(({ verb, start, end }) => {

@@ -11,7 +11,6 @@ import { findVat } from '../../korean/money/vat';
 import { isBill } from '../../korean/own-costs';
 import { readText } from '../../korean/read';
 import { collapseSpaces, wordsLeft } from '../../korean/text';
-import { isNobody, isWorkWord, mayNameMaker } from '../../korean/trade-words';
 import { findVerbs, isOfMoney } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';
 import { isWages, usualVatMode } from '../documents/carry-over';
@@ -35,7 +34,6 @@ import {
   sumsIn,
   withoutRest,
 } from './named-sums';
-import { clientBehind, withoutIntroduction } from './new-client';
 import { isOfOpenJob, paysPlannedJob } from './open-job';
 import { askedPart, hasNote, paymentNotesIn, portionsIn, shareOf } from './payment-note';
 import { isByClient, isHandedOver, isOwnBill, mayBePaid, payoutIn, saysPaidByUs } from './payout';
@@ -111,31 +109,17 @@ export interface MoneyOption {
 
 const MOST_SUMS = 4;
 /** Whose new work it may be. A new name has to look like one: nobody owes money as 옥상방수. */
-function buyerIn(text: string, client: string): string {
-  if (!isNoParty(client)) return client;
+function buyerIn(text: string, chosen: string): string {
+  if (!isNoParty(chosen)) return chosen;
   if (namesSeveralClients(text)) return '';
   const spans = readText(text);
-  const [sum] = spans.filter((span) => span.kind === 'amount');
-  // 서초빌라 302호 is another customer than 서초빌라 401호.
-  const others = spans.filter((span) => span.kind !== 'code' || !['address', 'name'].includes(span.code));
-  const words = wordsLeft(text, others);
-  // "태양샷시 계약금 100만원", "온새미로 50만원 입금": a party stands before money that has a name or was handed over, as before goods.
-  const isMoved = (saysCome(text) || isHandedOver(text)) && !/결[제재]|긁|카드/.test(text);
-  const isOfParty = sum?.role === 'deposit' || sum?.role === 'balance' || isMoved;
-  const label = isOfParty ? ' 잔금' : '';
-  const beforePrice = withoutIntroduction(words.slice(0, sum?.start).trim() + label);
-  const first = clientOfTitle(words.trim(), '', beforePrice);
-  // 명함 3만원에 해드렸어요 별빛안경
-  const name = first.name || (first.open || !sum ? '' : clientBehind(words.slice(sum.end)));
-  // "50만원 입금됨", "30만원 보내줘야 돼"
-  const isTold = name !== '' && findVerbs(words).some(({ start }) => words.startsWith(name, start));
-  const isNoName = isNobody(name) || (isWorkWord(name) && !mayNameMaker(name)) || isTold;
+  const client = clientOfTitle(text, '');
   // "시청 주차 9천원", "알바 일당 13만원": nobody is billed for what the firm itself pays.
   const ofMoney = wordsLeft(
     text,
     spans.filter(({ kind }) => kind !== 'amount'),
   );
-  return first.exists || !(isNoName || isBill(ofMoney)) ? name : '';
+  return client.exists || !isBill(ofMoney) ? client.name : '';
 }
 
 /** "이월 만복상회", "옛날장부 진미식당": that word is nobody's name. */

@@ -1,11 +1,13 @@
-/** Whom a title is for when the firm knows nobody in it: its first words, as far as they can be a name. */
+/**
+ * Whom a text names when the firm knows nobody in it. The one place that finds somebody new: what surely marks a name holds, and else it is
+ * the word that people would the likeliest call somebody.
+ */
 import { today } from '../../core/values/dates';
 import { endsInConsonant } from '../../core/values/hangul';
 import { BANK } from '../../korean/codes';
-import { findDays, isHolidayName } from '../../korean/days';
-import { hasSum } from '../../korean/money/amounts';
-import { COUNT } from '../../korean/money/numerals';
-import { districtsBefore } from '../../korean/names/districts';
+import { findDays } from '../../korean/days';
+import { findAmounts } from '../../korean/money/amounts';
+import { districtsBefore, isDistrict } from '../../korean/names/districts';
 import { isPractice, withoutLegalForm } from '../../korean/names/parties';
 import {
   FORM_OF_ADDRESS,
@@ -14,11 +16,9 @@ import {
   personAt,
   residentOf,
 } from '../../korean/names/residents';
-import { findQuantities } from '../../korean/quantities';
-import { findSizes } from '../../korean/sizes';
-import { wordsLeft } from '../../korean/text';
 import { findTimes } from '../../korean/times';
 import {
+  ARE_PLACES,
   BRANCH_SUFFIX_REGEX,
   FAMILY,
   FIRM_KIND,
@@ -31,11 +31,15 @@ import {
   isStock,
   isSupply,
   isSupplyShop,
+  isWorker,
+  isWorkWord,
   PERSON,
   SHOP_OF_GOODS,
   saysHow,
   withNamesJoined,
+  withoutEffort,
 } from '../../korean/trade-words';
+import { likelyNames } from '../../korean/usage/usage';
 import { endsClause, findVerbs, isPredicate, saysWhich } from '../../korean/verbs';
 import { isWordFor } from '../../korean/vocabulary';
 
@@ -83,24 +87,6 @@ export const withoutIntroduction = (title: string) =>
 const BESIDE_PLACE =
   /^\S{2,} (?:(?:[정후]문|\d+번 ?출구) ?)?(?:(?:옆|앞|뒤|건너편|맞은편|근처|입구)(?:에(?: 있는)?)?|(?<=출구 ?)) (\S+)(?= \S)/;
 
-/** "옆 가게 소문난김밥 배너": who is there has a name, where an 옆집 alone has none. */
-const NEXT_DOOR = /^(?:바로 )?([옆앞뒷윗]|같은) ?(집|가게|건물)(?: \d+층)?(?:(?:에|은|는)? (\S+)(?= \S))?/;
-
-/** "여름 현수막", but "봄 간판" and "봄 카페 메뉴판" are for a shop called so. */
-const isSeasonOf = (word: string, next: string) =>
-  /^(?:봄|여름|가을|겨울)(?:맞이)?$/.test(word) && !/(?:간판|명함)$/.test(next) && !isFirmKind(next);
-
-/** How a thing is, or what it is for: "새 간판", "깨진 유리", "돌릴 달력". "큰 마트" is called so. */
-const DESCRIBES =
-  /^(?:[새헌큰긴옛첫흰뜬]|옛날|(?:깨|찢어|떨어|부서|부러|망가|벗겨|갈라|휘어|빠|꺼)진|고장난|오래된|녹슨|[낡작넓좁높낮얇짧젖썩삭검붉밝]은|(?:두꺼|어두|무거|가벼)운|하얀|까만|빨간|파란|노란|고급|미니|임시|벽걸이|이동식|접이식|[가-힣]*(?:[돌올내버드뿌]릴|시킬|붙일|쓸|[가-힣][줄할]))$/;
-
-/** 현수막 for "현수막2개", "현수막(2개)" and "현수막600x900"; nothing for "12개". */
-const withoutMeasures = (word: string) =>
-  wordsLeft(word, [...findQuantities(word), ...findSizes(word)]).replace(/[\s()]/g, '');
-
-/** "3단 메뉴판", "4인용 식탁": how large a thing is. */
-const COUNTS_PARTS = /^\d+(?:[가-힣]|[가-힣]용|[가-힣]짜리)$/;
-
 /** 이장님댁, 김씨네 */
 export const HOUSEHOLD = /(?:.댁|[님씨장니]네)$/;
 /** 정자동, 금곡리, but not 늘봄갤러리 */
@@ -113,17 +99,17 @@ const HAS_TENANTS = /(?:아파트|빌딩)$/;
 export const DWELLING = /(?:빌라|맨션|주택|다세대|다가구|연립|원룸|오피스텔|아파트)$/;
 /** 보성빌라, but not 옆빌라 and 신축빌라 */
 const NAMED_DWELLING = /[가-힣]{2}(?<![신구]축)(?:빌라|맨션|원룸|오피스텔)$/;
-/** 행운빌라, 효성상가, but not 지하상가 and 단독주택 */
-const NAMED_BUILDING = new RegExp(`${NAMED_DWELLING.source}|[가-힣]{2}(?<!지하)(?:상가|타워|[플프]라자)$`);
 
 /** 한솔주택관리: who looks after the homes pays for what is repaired in them. */
 const LOOKS_AFTER_HOMES = /[가-힣]{2}관리$/;
 
 /** 3층 할머니, 윗집 아저씨 */
 export const NEIGHBOUR = /(?:집|\d층)$/;
+const SOMEBODY =
+  '(?:이모|고모|삼촌|할머니|할아버지|할매|할배|아주머니|아줌마|아저씨|어르신|어머니?|아버지?|형|누나|언니|새댁)님?';
+const KIN = new RegExp(`^(?:${SOMEBODY}|손님?)$`);
 /** What many private customers are called, so that only the place before it tells them apart. */
-export const CALLED =
-  /^(?:[가-힣]{1,3}씨|(?:이모|고모|삼촌|할머니|할아버지|할매|할배|아주머니|아줌마|아저씨|어르신|어머니?|아버지?|형|누나|언니|새댁)님?|\d+호실?)네?$/;
+export const CALLED = new RegExp(`^(?:[가-힣]{1,3}씨|${SOMEBODY}|\\d+호실?)네?$`);
 /** "302호 명패" is a sign, whoever orders it. */
 export const SIGN = /(?:판|패|표찰?|스티커|시트지?|사인|현수막|배너|번호|메뉴|글씨|함)$/;
 
@@ -208,115 +194,118 @@ const isUnknownWord = (word: string) => !isOfTrade(word) && !/^\d{1,2}[월일]|[
 const isStage = isWordFor('stage', 'deposit');
 
 const IS_ADDRESSED = new RegExp(`^${FORM_OF_ADDRESS}$`);
-/** "사장님이랑 통화함 간판 150만원": whoever that is, he isn't called so. */
-const IS_TALKED_TO = /^(?:사장|대표|원장|실장|점장|소장|사모|고객|손)님(?:이?랑|하고|[과와])$/;
 /** "커피믹스랑 휴지", but not "노랑 통닭" */
 const JOINS_GOODS = /[가-힣]{2}(?:랑|하고)$/;
 /** "급하다 해서", "애들이랑": whatever is told before the matter itself, nobody is called so. */
 export const isBeside = (word: string) => endsClause(word) || JOINS_GOODS.test(word);
-/** 완료 현수막, 변경 스티커, 잡았어 */
-const isDeed = (word: string) =>
-  isPredicate(word) ||
-  saysWhich(word) ||
-  findVerbs(word).some(
-    ({ verb, end }) => ['finish', 'cancel', 'correct', 'move'].includes(verb) && end === word.length,
-  );
-/** "최반장이랑 보람빌라 번호판", "김기사 불러서 하늘빌라 간판": who only comes along. */
-const HELPER =
-  /^[가-힣]{1,3}(?:반장|기사|목수|씨)님?(?:(?:이?랑|하고|[과와])(?: (?:같이|함께|둘이))?| (?:불러서?|데리고)) (?=\S)(?![가-힣]{1,3}(?:반장|기사|목수|[씨군])님?(?: |$))/;
-const IS_SUBJECT = /(?<=..)(?:에서|[이가은는])$/;
-/** "쉬는날인데 급하다 해서 명동분식 배너": whom the work is for is named in its own clause, unless the one before names somebody. */
-function ownClause(words: readonly string[]): string[] {
-  const isOfMatter = (word: string) =>
-    isProductOrSpecWord(word) || soundsLikeCustomer(word.replace(IS_SUBJECT, ''));
-  const matter = words.findIndex(isOfMatter);
-  const before = matter < 0 ? words : words.slice(0, matter);
-  return words.slice(before.findLastIndex(endsClause) + 1);
+
+/** A shop or a person whom only the words beside it tell from others: 미용실, 할머니, 302호. */
+const isAnybody = (called: string) => isAnyShop(called) || CALLED.test(called) || isHomeNumber(called);
+const isThing = (called: string) =>
+  isNobody(called) ||
+  (isProductOrSpecWord(called) && !isSupplyShop(called)) ||
+  saysWhich(called) ||
+  isPredicate(called) ||
+  findVerbs(called).some(({ start, end }) => !start && end === called.length) ||
+  isWorker(called) ||
+  ARE_PLACES.test(called) ||
+  !withoutEffort(called)[0] ||
+  // 12세대, 운반비 별도
+  /^\d|^별도$/.test(called);
+
+/** So short a word is rarely a name: by its length. */
+const SHORT = [0, -3, -1];
+/** What is known of a word, in favour of a name or against one: as likelihoods are counted, by the logarithm of its odds. */
+function knownOf(word: string): number {
+  const called = withoutParticle(word);
+  if (
+    PERSON.test(called) ||
+    LOOKS_AFTER_HOMES.test(called) ||
+    isPractice(called) ||
+    withoutLegalForm(called) !== called
+  )
+    return 5;
+  if (!called.replace(DWELLING, '') || saysHow(called)) return -3.5;
+  if (isAnyShop(called) && called.length > 1) return -1;
+  if ((soundsLikeCustomer(called) && !isWorkWord(called)) || IS_BANK.test(called)) return 3.5;
+  if (isDistrict(called) || isSupplyShop(called)) return isDistrict(called) ? 1 : 3.5;
+  return (SHORT[called.length] ?? 0) - (isThing(called) ? 3.5 : 0);
 }
+/** Whatever stands before a bare 미용실 or 1203호 belongs to it, unless nobody at all would be called so. */
+const HARDLY = -7;
+/** A name may begin with it, though by itself it names nobody: 상동 스시나라, 카페 온기. */
+const isPlaceBefore = (word: string) =>
+  isDistrict(word) ||
+  word === '24시' ||
+  NEIGHBOUR.test(word) ||
+  isLegalForm(word) ||
+  isPractice(word) ||
+  isFirmKind(word) ||
+  OFFICE.test(word);
 
-/** The words from the name on, up to a price: without how the customer was found, and where he is. */
-function wordsFromName(text: string): string[] {
-  const said = withoutIntroduction(text)
-    .replace(HELPER, '')
-    // 김민정님 소개 최유나님
-    .replace(/^\S+님 소개(?:로|받은|한)? (?=\S+ \S)/, '')
-    .replace(BESIDE_PLACE, (typed, next: string) => (isOfTrade(next) ? typed : next))
-    .replace(NEXT_DOOR, (_, side: string, house: string, next = '') =>
-      isNamedShop(withoutParticle(next)) ? next : `${side}${house} ${next}`.trim(),
-    )
-    // 나래미용실/간판, (나래미용실) 간판
-    .replace(/(?<=[가-힣])[/·|](?=[가-힣])/g, ' ')
-    .replace(/^\(([가-힣]{2,})\)/, '$1')
-    // 천호대로 123 신축공사 가림막
-    .replace(/^[가-힣]{2,}(?:로|길) \d[\d-]*(?: |$)/, '')
-    .split(' ');
-  const words = ownClause(said);
-  while (saysHow(words[0] ?? '') || isDeed(words[0] ?? '')) words.shift();
-  const price = words.findIndex((word, at) => at > 0 && hasSum(word));
-  if (price > 0) words.length = price;
-  // "김사장 대성건설 간판" is for the firm, and "박정호님 힐스테이트 205동 1702호" for who lives there.
-  const [person = '', firm = ''] = words;
-  if (PERSON.test(withoutParticle(person)) && (isNamedShop(firm) || withoutLegalForm(firm) !== firm))
-    words.shift();
-  const door = words.findLastIndex(isHomeNumber);
-  const resident = door > 1 && personAt(words.join(' '));
-  if (resident) {
-    words.splice(door + 1, 0, resident);
-    words.splice(0, IS_ADDRESSED.test(words[1]!) ? 2 : 1);
-  }
-  return words;
-}
-
-/** 302호, (주), 법무법인, 3층 할머니: a name begins so, whatever it sounds like. */
-const beginsName = (first: string, second: string) =>
-  isHomeNumber(first) ||
-  isLegalForm(first) ||
-  isPractice(first) ||
-  (NEIGHBOUR.test(first) && CALLED.test(second));
-
-/** 12, 두 군데 */
-const IS_NUMBER = new RegExp(`^(?:[\\d.,]*|${COUNT})$`);
-/** Goods, a day, a figure, or what is said of them. */
-function isNoCustomer(first: string, second: string): boolean {
-  const isDay = findDays(first.replace(/분$/, ''), { today: today() })[0] || isHolidayName(first);
-  if (isDay || isSeasonOf(first, second)) return true;
-  if (beginsName(first, second)) return SIGN.test(second);
-  const [goods = ''] = withoutMeasures(first).split(/(?:하고|이?랑|들)$/);
-  if (IS_NUMBER.test(first) || isProductOrSpecWord(goods) || isNobody(goods)) return true;
-  if (IS_TALKED_TO.test(first) || JOINS_GOODS.test(first)) return true;
-  if (DESCRIBES.test(first) && isProductOrSpecWord(second)) return true;
-  // What is counted or worked on right behind its name is a thing: "팻말 12개", "욕조 철거".
-  const isThing = second !== '' && (!withoutMeasures(second) || isAct(second));
-  return isThing && !(soundsLikeCustomer(first) || NAMED_BUILDING.test(first) || WITH_ROLE.test(first));
-}
-
-/** "어제 | 다온상사 간판", "4월 6일 오전에 | 다온상사 간판", but "추석 현수막" */
-function withoutWhen(text: string): string {
-  const whens = [...findDays(text, { today: today() }), ...findTimes(text)];
-  const when = whens.find(({ start }) => !text.slice(0, start).trim());
-  if (!when || isHolidayName(text.slice(when.start, when.end).trim())) return text;
-  return withoutWhen(text.slice(when.end).trimStart());
-}
-
-/** The first word that can be a name, with those that go on with it: "다온상사 강남점 간판", "래미안 101동 1203호 김민정님 도배". */
+/** "다온상사 강남점 간판", "현수막 9만원 김영수": the word that is the likeliest to be a name, with those beside it that belong to it. */
 export function guessNewClient(typed: string): string {
-  const text = withoutWhen(withNamesJoined(typed));
+  const text = withResidentBehindDoor(withNamesJoined(typed));
   // Of a bare 부동산 only the place tells which.
   const [placed = '', shop = ''] = BESIDE_PLACE.exec(text) ?? [];
   if (isAnyShop(shop) && !isPlace(shop) && !isProductOrSpecWord(shop)) return placed;
-  const words = wordsFromName(text);
-  const [said = '', second = ''] = words;
-  const whole = said.replace(/,$/, '');
-  // 동아어닝에 is a name, where 동아어닝 may be goods.
-  const first = PARTICLE.test(whole) ? whole : withoutParticle(whole);
-  if (isNoCustomer(first, second)) return '';
-  let end = 1;
-  while (end < words.length && goesOn(words.slice(0, end), words[end]!, words[end + 1])) end++;
-  const name = words.slice(0, end);
-  if (districtsBefore(name) === end) return '';
-  const called = withoutParticle(name.join(' ')).replace(/,$/, '');
-  if (COUNTS_PARTS.test(called) && !beginsName(first, second)) return '';
+  if (shop && !isOfTrade(shop)) return guessNewClient(text.slice(placed.length - shop.length));
+  const words = likelyNames(text);
+  const said = words.map(({ word }) => word);
+  const odds = words.map(({ likelihood }) => Math.log(likelihood / (1 - likelihood)));
+  const sums = findAmounts(text);
+  const isSum = (at: number) =>
+    sums.some(({ start, end }) => words[at]!.start >= start && words[at]!.end <= end);
+  const isAddressed = (at: number) => /^(?:씨|님|고객님)/.test(said[at + 1] ?? '');
+  const all = odds.map((one, at) => (isSum(at) ? -9 : one + knownOf(said[at]!) + (isAddressed(at) ? 3 : 0)));
+  // Of "대한타일 한남카페 타일" the first, but of "김기사 불러서 보람빌라 간판" the house.
+  const certain = all.findIndex((one, at) => one > 4 && !PERSON.test(withoutParticle(said[at]!)));
+  const best = certain < 0 ? all.indexOf(Math.max(...all)) : certain;
+  if (!(all[best]! > -0.05)) return '';
+  const isWhole = (word: string) => withoutParticle(word) !== word || isBeside(word);
+  const endFrom = (from: number) => {
+    let end = from + 1;
+    const isBelow = (at: number) =>
+      [at - 1, at, at + 1].some((one) => isHomeNumber(said[one] ?? '')) ||
+      isAnyShop(said[at + 1] ?? '?') ||
+      isLegalForm(said[at]!) ||
+      BRANCH_SUFFIX_REGEX.test(said[at]!) ||
+      odds[at]! > -3;
+    while (
+      end < said.length &&
+      isBelow(end) &&
+      !isWhole(said[end - 1]!) &&
+      goesOn(said.slice(from, end), said[end]!, said[end + 1])
+    )
+      end++;
+    return end;
+  };
+  const whens = [...findDays(text, { today: today() }), ...findTimes(text)];
+  const isWhen = (at: number) =>
+    whens.some(({ start, end }) => words[at]!.start >= start && words[at]!.start < end);
+  const mayBegin = (at: number) =>
+    !isWhen(at) &&
+    ((odds[at]! > -3.5 && !isThing(said[at]!)) ||
+      isPlaceBefore(said[at]!) ||
+      (isAnybody(withoutParticle(said[at + 1]!)) &&
+        odds[at]! > HARDLY &&
+        said[at]!.length > 1 &&
+        !findVerbs(said[at]!)[0]));
+  let from = best;
+  while (from > 0 && mayBegin(from - 1) && endFrom(from - 1) > best) from--;
+  const end = endFrom(from);
+  if (districtsBefore(said.slice(from, end)) === end - from) return '';
+  const called = withoutParticle(text.slice(words[from]!.start, words[end - 1]!.end));
+  if ((DOOR.test(called) && SIGN.test(said[end] ?? '')) || KIN.test(called)) return '';
   return ADDRESSED_NAME.exec(called)?.[1] ?? called;
+}
+
+/** "박정호님 힐스테이트 205동 1702호 싱크대" is for 힐스테이트 205동 1702호 박정호. */
+function withResidentBehindDoor(text: string): string {
+  const person = personAt(text);
+  const [, home = '', rest = ''] =
+    (person && /^\S+ (?:\S{2,3}님 )?((?:\S+ )+?(?:\d+동 )?\d+호)(?= |$)(.*)/.exec(text)) || [];
+  return home ? `${home} ${person}님${rest}` : text;
 }
 
 const HOME = new RegExp(`${HOUSEHOLD.source}|[가-힣]집$`);
@@ -348,29 +337,7 @@ export function addressOf(name: string, otherwise: string): string {
   return `${name}${HAS_TITLE.test(name) ? '님' : otherwise}`;
 }
 
-const ADDRESSED = new RegExp(`\\s${ROLE}님?$`);
-/** 김도윤 실장님, 한지수님 */
-const WITH_ROLE = new RegExp(`^${FAMILY}(?!${ROLE})[가-힣]{2}(?:\\s?(?:${ROLE}|고객)님?|님)(?![가-힣])`);
-/** "현수막 9만원 다온상사", "현수막 9만원 (김영수)": what stands behind the price is a customer only as a whole name. */
-export const clientBehind = (text: string): string =>
-  [text, ...(text.match(/\([^()]+\)/g) ?? [])].map(wholeNameIn).find(Boolean) ?? '';
-
 const isNamedShop = (word: string) => isShop(word) && !isAnyShop(word);
-function wholeNameIn(text: string): string {
-  const said = text
-    .replace(/^[\s,(/]+|[\s,)]+$/g, '')
-    .replace(ADDRESSED, '')
-    // 명함 3만원에 해드렸어요 별빛안경
-    .replace(/^(\S+) (?=\S)/, (typed, word: string) => (isPredicate(word) ? '' : typed));
-  const called = withoutParticle(said.split(' ').at(-1)!);
-  const isName =
-    isNamedShop(called) ||
-    NAMED_BUILDING.test(called) ||
-    isFullName(called) ||
-    (said.includes(' ') && DOOR.test(called));
-  const name = guessNewClient(said);
-  return isName && said.startsWith(name) && name.endsWith(called) ? name : '';
-}
 
 /** What nobody would take for goods, even if nothing else is said. */
 export const soundsLikeCustomer = (name: string): boolean =>
@@ -380,34 +347,16 @@ export const soundsLikeCustomer = (name: string): boolean =>
   withoutLegalForm(name) !== name ||
   isPrivate(name, isFullName);
 
-/** What a visit is for, and never a name. */
-const isTask = (word: string) =>
-  isProductOrSpecWord(word) || /^(?:견적|문의|시안)/.test(word) || findVerbs(word)[0]?.start === 0;
-const isNoName = (word: string) => /^[\d-]+$/.test(word) || isTask(word) || isOfTrade(word);
+const isNoName = (word: string) =>
+  /^[\d-]+$/.test(word) ||
+  /^(?:견적|문의|시안)/.test(word) ||
+  isProductOrSpecWord(word) ||
+  isOfTrade(word) ||
+  findVerbs(word)[0]?.start === 0;
 
 /** What may be a name at the beginning, for the user to confirm or correct: 진한별 of "진한별 계약금". `text` has no days and sums. */
 export function wordsBeforeTrade(text: string): string {
   const words = text.split(' ').filter(Boolean);
   const end = words.findIndex((word) => isNoName(word) || isStage(word));
   return withoutParticle(words.slice(0, end < 0 ? words.length : end).join(' '));
-}
-
-/**
- * Whom a job without a price is for, wherever the name stands: "실측 온누리약국", "최영호 사장님 미팅". No debt asks for a
- * name here, so only what nobody takes for anything else is one. `text` has no days, times and numbers.
- */
-export function newVisitedClient(text: string): string {
-  const words = text.split(' ').filter(Boolean);
-  if (!words.some((word) => isTask(word) || isSupply(word))) return '';
-  const isCustomer = (name: string, rest: string) =>
-    WITH_ROLE.test(rest) ||
-    withoutLegalForm(name) !== name ||
-    (name.includes(' ') ? soundsLikeCustomer(name) : NAMED_DWELLING.test(name) || isNamedShop(name));
-  for (const [at, word] of words.entries()) {
-    const rest = words.slice(at).join(' ');
-    // As before the goods of a priced title, so that both find the same name.
-    const name = isNoName(word) ? '' : guessNewClient(`${rest} 간판`);
-    if (name && isCustomer(name, rest)) return name;
-  }
-  return '';
 }

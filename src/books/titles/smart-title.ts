@@ -13,7 +13,7 @@ import { ownVerbs } from '../../korean/own-verbs';
 import { type Found, readText } from '../../korean/read';
 import type { Span } from '../../korean/span';
 import { wordsLeft } from '../../korean/text';
-import { isMaterial, isProductOrSpecWord } from '../../korean/trade-words';
+import { isMaterial } from '../../korean/trade-words';
 import { wordsFor } from '../../korean/vocabulary';
 import { vatModeOfWhole } from '../party/master';
 import { isNoParty, partyNames } from '../party/vendors';
@@ -25,7 +25,7 @@ import { appointmentIn } from './appointment';
 import { unreadBehind } from './behind-price';
 import { orderOf } from './message-order';
 import { remindsOfMoney } from './money-to-come';
-import { clientBehind, withoutIntroduction } from './new-client';
+import { withoutIntroduction } from './new-client';
 import {
   askedPart,
   ISSUER,
@@ -275,18 +275,10 @@ function pricesIn(job: string) {
 type Prices = NonNullable<ReturnType<typeof pricesIn>>;
 
 /** Who is billed. Nothing when several are named: whose price it is can't be told. */
-function vendorIn({ words, before, behind }: Prices, tags: string, chosen: string): TitleClient | undefined {
+function vendorIn({ words, text }: Prices, tags: string, chosen: string): TitleClient | undefined {
   if (namesSeveralClients(`${tags} ${words}`)) return undefined;
   // "[하늘카페] 현수막 5만원"
-  const named = clientOfTitle(words, isNoParty(chosen) ? knownClientIn(tags) : chosen, before);
-  if (named.name || named.open) return named;
-  // "현수막 9만원 다온상사", "[다온상사] 현수막", "간판청소 별빛치과 15만원"
-  const behindGoods = words
-    .split(' ')
-    .filter((word) => !isProductOrSpecWord(word))
-    .join(' ');
-  const others = [behind, tags.replace(/[[\]]/g, ' '), behindGoods].map(clientBehind);
-  return { name: others.find(Boolean) ?? '', exists: false };
+  return clientOfTitle(`${tags}${text}`, isNoParty(chosen) ? knownClientIn(tags) : chosen);
 }
 /** As the title calls him. */
 const calledIn = ({ name, open }: TitleClient) => name || (open?.written ?? '');

@@ -180,7 +180,7 @@ function isOfFirm({ words, work, behind, client }: TitleOfSum): boolean {
     (behind !== '' && wordsIn(goods).every((word) => isSupply(word) && !isMaterial(word))) ||
     (namesOnlyCosts(work) && (isByLot || isUnderContract(client))) ||
     // "래미안 201호 미장 김반장 25만원"; but "래미안 201호 도배 120만원 김반장" says who is sent there.
-    (!withoutClient(behind, client) && (isByTradesman(goods) || isByTradesman(work)))
+    (!withoutClient(behind, client) && [goods, work, words].some(isByTradesman))
   );
 }
 

@@ -14,7 +14,7 @@ import { collapseSpaces, wordsLeft } from '../../korean/text';
 import { findTimes } from '../../korean/times';
 import { isAct, isOfTrade, isTrade } from '../../korean/trade-words';
 import { likelihood } from '../../korean/usage/usage';
-import { isOfMoney, saidInFull, type VerbSpan } from '../../korean/verbs';
+import { findVerbs, isOfMoney, saidInFull, type VerbSpan } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';
 import { sumOf } from '../rules/amounts';
 import { claimOn } from '../rules/ledger/ledgers';
@@ -420,6 +420,8 @@ function visitsIn(text: string): string[] {
   const visits = starts.map((start, at) => text.slice(start, starts[at + 1]).replace(ENDS, ''));
   const isVisit = (said: string, at: number) => {
     const last = said.split(' ').at(-1)!;
+    // 내일 못 간다고 했어 3시로 바꿔줘
+    if (findVerbs(said).some(({ verb }) => verb === 'move' || verb === 'correct')) return false;
     return (
       // But 목수 두 명 불렀어 | 아침 8시 별빛아파트로
       (clauses.includes(starts[at]!) &&

@@ -18,7 +18,6 @@ import {
   withoutAddressee,
   withSpacedDoors,
 } from '../../korean/names/residents';
-import { readText } from '../../korean/read';
 import { collapseSpaces, withoutSpans, wordsLeft } from '../../korean/text';
 import { FIRM_KIND, isFirmKind, isLaid, isOfTrade, isProductOrSpecWord } from '../../korean/trade-words';
 import { isNoParty, partyNames, resolveCanonicalVendorName } from '../party/vendors';
@@ -33,8 +32,6 @@ import {
   isCalledByTitle,
   isPrivateCustomer,
   NEIGHBOUR,
-  newVisitedClient,
-  soundsLikeCustomer,
   VILLAGE,
   withoutParticle,
 } from './new-client';
@@ -182,10 +179,7 @@ export function clientOfVisit(typed: string): TitleClient {
     const name = guessNewClient(collapseSpaces(wordsLeft(plain, appointmentIn(plain).days)));
     return { name: '', exists: false, open: open ?? newClient(name).open };
   }
-  const { days, times } = appointmentIn(title);
-  // 101동 502호 may be who lives there.
-  const numbers = readText(title).filter((span) => span.kind !== 'code' || span.code !== 'address');
-  return newClient(newVisitedClient(collapseSpaces(wordsLeft(title, [...days, ...times, ...numbers]))));
+  return newClient(guessNewClient(title));
 }
 export const visitedClientIn = (title: string): string => clientOfVisit(title).name;
 
@@ -261,14 +255,11 @@ export const offeredClients = (title: string) =>
     text: title.slice(0, start) + name + title.slice(start + part.length),
   }));
 
-export function clientOfTitle(text: string, explicitClient: string, beforePrice = ''): TitleClient {
+export function clientOfTitle(text: string, explicitClient: string): TitleClient {
   if (!isNoParty(explicitClient)) return resolveCanonicalVendorName(explicitClient);
   const [known] = clientsIn(text);
   if (known) return { name: known.name, exists: true };
   const open = openNameIn(text);
   if (open) return { name: '', exists: false, open };
-  // A new name stands before the price with its goods: of "가림막 85만원 재시공" the words behind it make no client.
-  const name = guessNewClient(beforePrice || text);
-  const isNamed = name !== beforePrice || soundsLikeCustomer(name) || isCalledLikePerson(name);
-  return newClient(isNamed ? name : '');
+  return newClient(guessNewClient(text));
 }

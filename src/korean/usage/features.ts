@@ -34,10 +34,17 @@ export const featuresOfText = (text: string): string[] => [
   ...[...meaningsIn(text)].map((meaning) => `=${meaning}`),
 ];
 
-export const wordsOf = (text: string): string[] => plain(text).trim().split(/\s+/);
-
-/** The same words as they are typed. */
-export const typedWords = (text: string) => [...text.matchAll(/(?:\d[\d,.]*|[^\s.,!?~^ㅋㅎㅠㅜ])+/g)];
+/** Words without the brackets and signs that stand around them, but (주)대성 and 3/18에 as one, and where each stands. */
+export const wordsOf = (text: string) =>
+  Array.from(
+    text.matchAll(/(?:\([가-힣]\)|\d[\d,./:]*(?<=\d)|[^\s.,!?~^ㅋㅎㅠㅜ()/|·:])+/g),
+    ({ 0: word, index }) => ({
+      word,
+      plain: plain(word),
+      start: index,
+      end: index + word.length,
+    }),
+  );
 
 /** Of one word of a text: its own pieces, and what stands around it. */
 export function featuresOfWord(words: readonly string[], at: number): string[] {

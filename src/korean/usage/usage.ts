@@ -3,7 +3,7 @@
  * certain, so none books anything: it says which of several readings is the likeliest, and casts doubt on one that hardly anybody would
  * have meant.
  */
-import { featuresOfText, featuresOfWord, typedWords, wordsOf } from './features';
+import { featuresOfText, featuresOfWord, wordsOf } from './features';
 import weights from './weights.json';
 
 function judge(question: keyof typeof weights, features: readonly string[], before = 0): number {
@@ -33,11 +33,14 @@ export type Question =
 export const likelihood = (question: Question, text: string, before = 0): number =>
   judge(question, featuresOfText(text), before);
 
-/** For each word of a text, how likely it is a part of a party's name. */
-export function likelyNames(text: string): { word: string; start: number; likelihood: number }[] {
+/** For each word of a text, where it stands and how likely it is a part of a party's name. */
+export function likelyNames(text: string) {
   const words = wordsOf(text);
-  return typedWords(text).map(({ 0: word, index: start }, at) => ({
-    ...{ word, start },
-    likelihood: judge('name', featuresOfWord(words, at)),
+  const plain = words.map((one) => one.plain);
+  return words.map(({ word, start, end }, at) => ({
+    word,
+    start,
+    end,
+    likelihood: judge('name', featuresOfWord(plain, at)),
   }));
 }
