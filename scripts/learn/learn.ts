@@ -29,7 +29,7 @@ const OURS = ['purchase', 'payment', 'advance'];
 const THEIRS = ['sale', 'receipt', 'deposit'];
 const QUESTIONS: Record<string, (sentence: Sentence) => boolean | undefined> = {
   income: ({ kind, state }) => among([...THEIRS, 'in'], [...OURS, 'out'], kind === 'reminder' ? state : kind),
-  later: ({ kind }) => among(['reminder'], [...OURS, ...THEIRS], kind),
+  later: ({ kind }) => among(['reminder'], [...OURS, ...THEIRS, 'job', 'several'], kind),
   // Who says nothing of the money for what he has sold still waits for it.
   paid: ({ kind, state }) => among(['paid'], ['owed', 'sale'], state || kind),
   ahead: ({ day }) => among(['ahead'], ['behind'], day),

@@ -10,7 +10,7 @@ import {
 } from '../core/values/dates';
 import { getKoreanHolidayName } from '../core/values/holidays';
 import { lengthsIn } from './lengths';
-import { type Looking, lookingAt } from './looking';
+import { type Looking, lookingAt, type Told } from './looking';
 import { COUNT, NUMERAL, readNumeral } from './money/numerals';
 import { findForms, form, isPeriod, type Span } from './span';
 import { UNDERSTOOD, withoutSpans, withPlainSigns } from './text';
@@ -36,11 +36,8 @@ interface Sense {
   looking?: Looking | undefined;
 }
 
-interface Known {
+interface Known extends Told {
   today: string;
-  looking: Looking;
-  /** The words leave no other day open. */
-  isSure?: boolean | undefined;
 }
 
 type Groups = Record<string, string | undefined>;
@@ -152,17 +149,27 @@ const wholeMonths = (first: string, count: number): Days => ({
 
 // ---- the readers of the forms
 
-/** Of the same day behind and ahead the one that is meant. The other one may be where only things are named, or where what is done is nearer ahead. */
+/** How much it counts that one day is nearer, beside what the words say. */
+const NEARNESS = 2.5;
+/** The logarithm of the odds from which the other day is no longer offered. */
+const SURE = 3;
+/** Of the same day behind and ahead the one that is meant. The other one may be where nothing tells it for sure. */
 function oneOfTwo(
   behind: string,
   ahead: string,
-  { today, looking, isSure }: Known,
+  {
+    today,
+    looking,
+    isSure,
+    odds = looking === 'ahead' ? Infinity : looking === 'back' ? -Infinity : 0,
+  }: Known,
 ): Days & Pick<DaySpan, 'otherDay'> {
-  const isNearer = daysBetween(behind, today) < daysBetween(today, ahead);
-  const isOpen = looking !== 'ahead' && looking !== 'back';
-  const isBehind = isOpen ? isNearer : looking === 'back';
-  const [from, otherDay] = isBehind ? [behind, ahead] : [ahead, behind];
-  const mayBeOther = !isSure && from !== otherDay && (isOpen || (isBehind && !isNearer));
+  const nearer = Math.log((daysBetween(behind, today) + 1) / (daysBetween(today, ahead) + 1));
+  const isAhead = odds + NEARNESS * nearer >= 0;
+  const [from, otherDay] = isAhead ? [ahead, behind] : [behind, ahead];
+  // Of 28일 시공 완료, the 28th that is to come may be nearer.
+  const isOpen = Math.abs(odds + NEARNESS * nearer) < SURE || (odds === -Infinity && nearer > 0);
+  const mayBeOther = !isSure && isOpen && from !== otherDay;
   return { ...one(from)!, ...(mayBeOther && { otherDay }) };
 }
 
@@ -477,7 +484,7 @@ function lookingIn(text: string): (day: Omit<Span, 'kind'>) => ReturnType<typeof
   const words = withoutSpans(text, days);
   return ({ start, end }) => {
     const [joined = ''] = IN_ROLE.exec(words.slice(end)) ?? [];
-    return lookingAt(words, { start, end: end + joined.length });
+    return lookingAt(words, { start, end: end + joined.length }, text);
   };
 }
 

@@ -1,5 +1,4 @@
 /** What a sentence names: every word of it is a fact, a word of the books or the calendar, or left over. */
-import { daysOfMoney } from '../../books/titles/money-to-come';
 import { isSaidTwice, namesThing } from '../../books/titles/priced-parts';
 import { findCustomers } from '../../books/titles/title-client';
 import { type DaySpan, findDays } from '../../korean/days';
@@ -164,7 +163,7 @@ export function readFacts(text: string, { today, parties: names, looking }: Know
   const worked = add(
     lengthsIn(text).map((span): Quantity => ({ ...span, kind: 'quantity', unit: '일', measure: '일' })),
   );
-  const days = add(daysOfMoney(findDays(rest(), { today, looking }), text, today));
+  const days = add(findDays(rest(), { today, looking }));
   const phrases = add(PHRASES.flatMap(([sense, pattern]) => wordsIn(rest(), pattern, sense)));
   const times = add(findTimes(rest()));
   const mayBeNamed = rest();

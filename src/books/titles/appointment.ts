@@ -17,7 +17,7 @@ import { COUNTER } from '../../korean/units';
 import { endsClause, findVerbs, isOfMoney } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';
 import { partyNames } from '../party/vendors';
-import { daysOfMoney, namesWork, remindsOfMoney } from './money-to-come';
+import { namesWork, remindsOfMoney } from './money-to-come';
 import { namesThing } from './priced-parts';
 
 const LONGEST_JOB = 21;
@@ -107,7 +107,7 @@ export function appointmentIn(
   looking?: 'ahead',
 ): { days: DaySpan[]; times: TimeSpan[] } {
   const times = findTimes(title).filter(({ start, end }) => !PART_OF_NAME.test(title.slice(start, end)));
-  const found = daysOfMoney(findDays(title, { today: said, looking }), title, said);
+  const found = findDays(title, { today: said, looking });
   const isReminder = remindsOfMoney(title, said);
   const days = found.filter(
     (day) => isAppointment(title, day) && (isReminder ? day.from >= said : !isPayday(title, day)),

@@ -1,6 +1,6 @@
 /** Money that is still to move is a reminder on its day: nothing was bought or sold for it, and nothing is paid yet. */
-import { addDays, today } from '../../core/values/dates';
-import { type DaySpan, findDays, isHolidayName } from '../../korean/days';
+import { today } from '../../core/values/dates';
+import { findDays } from '../../korean/days';
 import { isDeadline } from '../../korean/looking';
 import { findAmounts } from '../../korean/money/amounts';
 import { findParties } from '../../korean/names/parties';
@@ -14,58 +14,13 @@ import {
   isWorkWord,
   mayNameMaker,
 } from '../../korean/trade-words';
+import { likelihood } from '../../korean/usage/usage';
 import { findVerbs, isOfMoney } from '../../korean/verbs';
 import { isWordFor } from '../../korean/vocabulary';
 import { partyNames } from '../party/vendors';
 import { isOwed } from '../rules/claims/instalments';
 import { claimOn } from '../rules/ledger/ledgers';
 import { hasInvoice } from './payment-note';
-
-/**
- * Nobody has paid a bill before it was written. So the 10일 of "10일 한결시트 결제 27만" lies ahead on the 3rd, where just that is open since
- * the 29th.
- */
-export function daysOfMoney(days: readonly DaySpan[], text: string, said: string): DaySpan[] {
-  const moved = findVerbs(text).findLast(isOfMoney);
-  const isOpen = moved?.mood === 'noun' && days.some(({ from }) => from < said);
-  const sums = isOpen ? findAmounts(text) : [];
-  const parties = sums[0] ? findParties(text, partyNames()) : [];
-  const paid = parties.flatMap(({ name }) =>
-    [true, false].flatMap((isSales) => {
-      const { open, total } = claimOn(name, isSales);
-      return sums.flatMap(
-        ({ value }) => open.find(({ amount }) => amount === value) ?? (value === total ? open.slice(-1) : []),
-      );
-    }),
-  );
-  const ahead = paid[0] ? findDays(text, { today: said, looking: 'ahead' }) : [];
-  return days.map((day) => {
-    const next = ahead.find(({ start }) => start === day.start)?.from ?? '';
-    const isAhead = next > said && next < addDays(said, 32) && paid.every(({ row }) => row.date > day.from);
-    return isAhead ? { ...day, from: next, to: next, otherDay: day.from } : day;
-  });
-}
-
-/** 송금하기, 줘야 돼, 받기로 함, 준대; with a day to come also 낼모레 송금, 3/2 수금 and 25일 카드값. */
-export function isStillToMove(text: string, said: string): boolean {
-  // "자동차세 납기 1/31" is owed until then, and a 설 선물세트 is called so.
-  const isLater = daysOfMoney(findDays(text, { today: said }), text, said).some(
-    (day) =>
-      day.from > said &&
-      !isHolidayName(text.slice(day.start, day.end)) &&
-      !(isBill(text) && isDeadline(text, day)),
-  );
-  // 70만원 넣어준대
-  const moves = findVerbs(text).filter(
-    (verb) => (isOfMoney(verb) || text.startsWith('넣', verb.start)) && verb.mood !== 'modifier',
-  );
-  const told = moves.filter(({ isNegated }) => !isNegated);
-  if (!moves[0]) return isLater && isRegularCost(text);
-  const isAgreed = isLater && !findAmounts(text)[1];
-  return (
-    told[0] !== undefined && told.every(({ mood }) => mood === 'coming' || (mood === 'noun' && isAgreed))
-  );
-}
 
 const KINDS_OF_WORK = [isProductOrSpecWord, isWorkWord, isSupply, isWordFor('thing')];
 const IS_LENGTH = new RegExp(`^(?:${DAYS_IN_WORDS}|반나절)`);
@@ -77,20 +32,33 @@ function isWork(word: string): boolean {
   return isOfKind || IS_LENGTH.test(word) || isCredit(word);
 }
 export const namesWork = (words: string) => words.split(/\s+/).some((word) => word && isWork(word));
-const NAMES_PRICE = /[가-힣][값비](?:[은는을를도])?(?![가-힣])/;
-/**
- * With goods, work or a wage beside it, the sum is owed from now on: "메뉴판 4만원 금요일에 준대", "김씨 일당 17만 토욜에 줘야돼". What was owed
- * before has only its day now.
- */
+/** How much it counts what the books and the verbs tell, beside how such sentences are usually meant. */
+const KNOWN = 6;
+/** 송금하기, 줘야 돼, 준대, 잔금 270만 담주 금욜: with its goods or work beside it, a sum is owed from now on instead. */
 export function remindsOfMoney(text: string, said = today()): boolean {
-  if (!isStillToMove(text, said)) return false;
-  const parties = findParties(text, partyNames());
+  const verbs = findVerbs(text);
+  const moves = verbs.filter((verb) => isOfMoney(verb) && verb.mood !== 'modifier');
+  if (moves.some(({ mood, isNegated }) => mood === 'done' && !isNegated)) return false;
+  const days = findDays(text, { today: said });
+  if (days[0] && days.every(({ to }) => to < said)) return false;
+  // "자동차세 납기 1/31" is owed until then.
+  const isPromised = verbs.some(({ mood }) => mood === 'coming');
+  if (isBill(text) && !isPromised && days.some((day) => isDeadline(text, day))) return false;
+  const isAhead = days.some(({ from }) => from > said);
   const sums = findAmounts(text);
-  const isOpen = ({ name }: { name: string }) =>
-    [true, false].some((isSales) => sums.some(({ value }) => isOwed(claimOn(name, isSales), value)));
-  if (isRegularCost(text) || parties.some(isOpen)) return true;
+  const parties = findParties(text, partyNames());
+  const isOpen =
+    isAhead &&
+    parties.some(({ name }) =>
+      [true, false].some((isSales) => sums.some(({ value }) => isOwed(claimOn(name, isSales), value))),
+    );
+  const isRegular = isRegularCost(text);
+  if (!verbs.some(isOfMoney) && !isPromised && !isOpen) return isAhead && isRegular;
   // 배너2개
-  const words = wordsLeft(text, [...findVerbs(text), ...parties, ...findQuantities(text)]);
+  const words = wordsLeft(text, [...verbs, ...parties, ...findQuantities(text)]);
   // "간판값 10일에 준대" names no sum that could be owed from now on.
-  return !hasInvoice(text) && (!namesWork(words) || (!sums[0] && NAMES_PRICE.test(words)));
+  if (sums[0] && !isOpen && !isRegular && (hasInvoice(text) || namesWork(words))) return false;
+  const areToCome = moves.every(({ mood }) => mood === 'coming' || (mood === 'noun' && isAhead));
+  const told = !moves[0] || !sums[0] ? 0 : areToCome ? KNOWN : -KNOWN;
+  return likelihood('later', text, told + (isOpen ? KNOWN : 0)) > 0.5;
 }

@@ -10,7 +10,7 @@ import { getPartyLedger } from '../rules/ledger/ledgers';
 import { paymentsOf } from '../rules/settlement/part-payments';
 import type { EnrichedStatement } from '../rules/types';
 import { nameOfMoney } from './money-name';
-import { isStillToMove } from './money-to-come';
+import { remindsOfMoney } from './money-to-come';
 
 /**
  * "가온치과 잔금 30만원 다음주에 준대", "10일 급여 600만원", and just that has moved since: there is nothing left to collect, to pay or to
@@ -24,7 +24,7 @@ export function isPromiseKept(event: CalendarEvent): boolean {
   const [sum, other] = findAmounts(title);
   const since = noted ? formatDateYMD(noted) : day;
   // 간판값 76만원 준대 is no sale of 76만원.
-  const isPromise = bill || !['goods', 'wages'].includes(nameOfMoney(title)) || isStillToMove(title, since);
+  const isPromise = bill || !['goods', 'wages'].includes(nameOfMoney(title)) || remindsOfMoney(title, since);
   if (!sum || other || !isPromise) return false;
   const hasMoved = (row: EnrichedStatement) =>
     paymentsOf(row).some((payment) => payment.sum === sum.value && payment.date >= since);

@@ -50,16 +50,10 @@ test('what is no money, or may be for either of two bills, pays none', () => {
   expect(sumsOf(said)).toEqual(said.map((text) => [text]));
 });
 
-test.each(['8일', '20일'])('nobody has paid a bill before it was written, so the %s lies ahead', (day) => {
-  const said = ['결제 27만', '27만원 송금', '27만 이체'].map((words) => `${day} ${SUPPLIER} ${words}`);
-  const areAhead = (date: string) => {
-    booksOf(bill('purchase', '시트지', 270_000, date));
-    return said.map((text) => remindsOfMoney(text));
-  };
-  expect([areAhead('2026-03-09'), areAhead('2026-02-02')]).toEqual([
-    said.map(() => true),
-    said.map(() => false),
-  ]);
+test('on a day to come, a bill is still to be paid', () => {
+  booksOf(bill('purchase', '시트지', 270_000, '2026-02-02'));
+  const said = ['결제 27만', '27만원 송금', '27만 이체'].map((words) => `20일 ${SUPPLIER} ${words}`);
+  expect(said.filter((text) => !remindsOfMoney(text))).toEqual([]);
 });
 
 test('a share that is told behind its own sum is no share of that sum', () => {

@@ -1,5 +1,6 @@
 /** What is looked at of a text, when the program learns how people write and when it judges by what it has learned. */
 
+import { findVerbs } from '../verbs';
 import { meaningsIn, SYNONYMS } from '../vocabulary';
 
 const LONGEST = 5;
@@ -32,6 +33,7 @@ function piecesOf(text: string, longest = LONGEST): string[] {
 export const featuresOfText = (text: string): string[] => [
   ...piecesOf(` ${plain(text).trim().replace(/\s+/g, ' ')} `),
   ...[...meaningsIn(text)].map((meaning) => `=${meaning}`),
+  ...new Set(findVerbs(text).flatMap(({ verb, mood }) => [`~${mood}`, `~${verb} ${mood}`])),
 ];
 
 /** Words without the brackets and signs that stand around them, but (주)대성 and 3/18에 as one, and where each stands. */

@@ -17,7 +17,7 @@ function judge(question: keyof typeof weights, features: readonly string[], befo
 export type Question =
   /** Does its money come from a client? Else the firm pays it. */
   | 'income'
-  /** Is its money still to move? */
+  /** Does it tell of nothing but money that is still to move? */
   | 'later'
   /** Is what was sold or bought paid? */
   | 'paid'
