@@ -109,7 +109,7 @@ function regress(examples: readonly Example[], known: ReadonlySet<string>): Map<
 }
 
 /** How many features say nearly all; the page loads them. */
-const MOST: Record<string, number> = { income: 3000, name: 4000 };
+const MOST: Record<string, number> = { income: 3000, later: 3000, ahead: 3000, name: 4000 };
 
 export default function learn(from: string, to: string) {
   const all = readSentences(from);
@@ -118,7 +118,12 @@ export default function learn(from: string, to: string) {
     question,
     sentences.flatMap((sentence) => {
       const is = answer(sentence);
-      return is === undefined ? [] : { features: featuresOfText(withoutMarks(sentence.text)), is };
+      const features = featuresOfText(withoutMarks(sentence.text));
+      // How a verb ends tells when something is, and not whose it is.
+      const isOfTime = question === 'later' || question === 'ahead';
+      return is === undefined
+        ? []
+        : { features: isOfTime ? features : features.filter((feature) => !feature.startsWith('~')), is };
     }),
   ]);
   const others = [

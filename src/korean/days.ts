@@ -150,7 +150,7 @@ const wholeMonths = (first: string, count: number): Days => ({
 // ---- the readers of the forms
 
 /** How much it counts that one day is nearer, beside what the words say. */
-const NEARNESS = 2.5;
+const NEARNESS = 1.5;
 /** The logarithm of the odds from which the other day is no longer offered. */
 const SURE = 3;
 /** Of the same day behind and ahead the one that is meant. The other one may be where nothing tells it for sure. */

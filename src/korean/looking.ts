@@ -134,6 +134,8 @@ export function lookingAt(text: string, day: Pick<Span, 'start' | 'end'>, said: 
   // 자재비 45만원, but not 자재값 63만원 결제 잊지 말자
   if (hasSum && (isBill(things) || (isAhead < 0.9 && isCost(things))))
     return { looking: 'back', isSure: true };
+  // 현수막 5만원: nothing is said of it but its price.
+  if (hasSum && !findVerbs(matter)[0] && !findTimes(matter)[0]) return { looking: 'nearest' };
   const odds = Math.log(isAhead / (1 - isAhead));
   return { looking: isAhead > 0.9 ? 'ahead' : isAhead < 0.1 ? 'back' : 'nearest', odds };
 }

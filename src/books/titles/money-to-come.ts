@@ -33,7 +33,7 @@ function isWork(word: string): boolean {
 }
 export const namesWork = (words: string) => words.split(/\s+/).some((word) => word && isWork(word));
 /** How much it counts what the books and the verbs tell, beside how such sentences are usually meant. */
-const KNOWN = 6;
+const KNOWN = 8;
 /** 송금하기, 줘야 돼, 준대, 잔금 270만 담주 금욜: with its goods or work beside it, a sum is owed from now on instead. */
 export function remindsOfMoney(text: string, said = today()): boolean {
   const verbs = findVerbs(text);
@@ -53,7 +53,7 @@ export function remindsOfMoney(text: string, said = today()): boolean {
       [true, false].some((isSales) => sums.some(({ value }) => isOwed(claimOn(name, isSales), value))),
     );
   const isRegular = isRegularCost(text);
-  if (!verbs.some(isOfMoney) && !isPromised && !isOpen) return isAhead && isRegular;
+  if (!moves[0] && !isPromised && !isOpen) return isAhead && isRegular;
   // 배너2개
   const words = wordsLeft(text, [...verbs, ...parties, ...findQuantities(text)]);
   // "간판값 10일에 준대" names no sum that could be owed from now on.
