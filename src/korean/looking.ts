@@ -7,7 +7,7 @@ import { collapseSpaces, UNDERSTOOD, wordsLeft } from './text';
 import { findTimes } from './times';
 import { FIRM_KIND, isProductWord } from './trade-words';
 import { likelihood } from './usage/usage';
-import { endsClause, findVerbs, saysWhich } from './verbs';
+import { endsClause, findVerbs, isOfMoney, saysWhich } from './verbs';
 import { wordsFor } from './vocabulary';
 
 /**
@@ -112,9 +112,12 @@ export function lookingAt(text: string, day: Pick<Span, 'start' | 'end'>, said: 
   if (IS_PAPER.test(text)) return { looking: 'back' };
   if (text.endsWith(' 한', day.end)) return { looking: 'back', isSure: true };
   const { start, end } = clauseOf(text, day);
-  const clause = withoutOrder(text.slice(start, end));
+  const whole = text.slice(start, end).replace(END, '');
+  const clause = withoutOrder(whole);
   const last = findVerbs(clause).findLast((verb) => verb.end === clause.length);
   if (last?.mood === 'question') return { looking: 'around' };
+  // 24일 수금 30만원 등록: what is to be booked has been.
+  if (clause !== whole && last?.mood === 'noun' && isOfMoney(last)) return { looking: 'back' };
   const isTold = IS_TOLD.test(clause);
   const isPutThere = isTold && /(?<!자)로$/.test(said.slice(day.start, day.end));
   if (isPutThere || last?.mood === 'coming' || last?.mood === 'order' || IS_ARRANGED.test(clause))

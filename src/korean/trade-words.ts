@@ -138,6 +138,8 @@ const APART = new RegExp(
 );
 /** 김 기사님 is 김기사님. */
 export const withNamesJoined = (text: string) => text.replace(APART, '$1');
+/** 이대리, 정경리: so employees are called. */
+export const EMPLOYEE = /^[가-힣]{1,3}(?:대리|주임|사원|인턴|경리)$/;
 /** How somebody is addressed. 하늘이사 is a mover, and no director of 하늘; 하늘카페 원장 is its ledger, and 미소치과 원장님 its dentist. */
 export const TITLE = String.raw`(?:\s?(?:(?:${JOB_TITLE}|대리|주임|여사|고객)님?|원장(?:님|(?=이\s|한테|에게|께)))|\s이사|\s?이사님|\s?님|\s?씨)?`;
 

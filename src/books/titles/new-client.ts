@@ -20,6 +20,7 @@ import { findTimes } from '../../korean/times';
 import {
   ARE_PLACES,
   BRANCH_SUFFIX_REGEX,
+  EMPLOYEE,
   FAMILY,
   FIRM_KIND,
   isAct,
@@ -220,6 +221,7 @@ function knownOf(word: string): number {
   const called = withoutParticle(word);
   if (
     PERSON.test(called) ||
+    EMPLOYEE.test(called) ||
     LOOKS_AFTER_HOMES.test(called) ||
     isPractice(called) ||
     withoutLegalForm(called) !== called
@@ -245,7 +247,11 @@ const isPlaceBefore = (word: string) =>
 
 /** "다온상사 강남점 간판", "현수막 9만원 김영수": the word that is the likeliest to be a name, with those beside it that belong to it. */
 export function guessNewClient(typed: string): string {
-  const text = withResidentBehindDoor(withNamesJoined(typed));
+  // 천호대로 123 신축공사 가림막
+  const text = withResidentBehindDoor(withNamesJoined(typed)).replace(
+    /^[가-힣]{2,}(?:로|길) \d[\d-]*(?: |$)/,
+    '',
+  );
   // Of a bare 부동산 only the place tells which.
   const [placed = '', shop = ''] = BESIDE_PLACE.exec(text) ?? [];
   if (isAnyShop(shop) && !isPlace(shop) && !isProductOrSpecWord(shop)) return placed;
@@ -270,6 +276,8 @@ export function guessNewClient(typed: string): string {
       isAnyShop(said[at + 1] ?? '?') ||
       isLegalForm(said[at]!) ||
       BRANCH_SUFFIX_REGEX.test(said[at]!) ||
+      // 정자동 이모
+      CALLED.test(said[at]!) ||
       odds[at]! > -3;
     while (
       end < said.length &&

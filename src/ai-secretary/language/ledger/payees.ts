@@ -10,7 +10,7 @@ import { withNewName } from '../../../korean/names/parties';
 import { isFullName } from '../../../korean/names/residents';
 import type { Span } from '../../../korean/span';
 import { wordsLeft } from '../../../korean/text';
-import { HIRED_PERSON, isByTradesman, isNobody, isSupplyShop } from '../../../korean/trade-words';
+import { EMPLOYEE, HIRED_PERSON, isByTradesman, isNobody, isSupplyShop } from '../../../korean/trade-words';
 import { isPredicate, saysWhich } from '../../../korean/verbs';
 import { wordsFor } from '../../../korean/vocabulary';
 import { type Facts, isUnread, isWord, type Word } from '../facts';
@@ -57,9 +57,6 @@ export const namesDoor = ({ spans }: Facts): boolean =>
   spans.some((span) => span.kind === 'code' && (span as Code).code === 'address');
 
 const isWorker = (span: Span): span is Word => isWord(span) && isWorkerName(span.text);
-
-/** 이대리, 정경리: so employees are called. */
-const EMPLOYEE = /^[가-힣]{1,3}(?:대리|주임|사원|인턴|경리)$/;
 
 /** 박씨, or of who is paid by the month 정하윤 and 이대리 */
 const workerIn = ({ text, facts }: Reading): string => {
