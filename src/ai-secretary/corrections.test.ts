@@ -132,22 +132,26 @@ const enterJob = async (said: string) => {
   expect(state.events).toMatchObject([{ start_date: '2026-05-21', start_time: '10:00' }]);
 };
 
-test.each([
+test.each<[words: string, changed: object, isAsked?: 'asked']>([
   ['모레로 미뤄줘', { start_date: '2026-05-22', start_time: '10:00' }],
   ['월요일로 넘겨야겠어', { start_date: '2026-05-25' }],
-  ['KIND 월요일에 하기로 했어', { start_date: '2026-05-25' }],
-  ['모레 같은 시간에 가', { start_date: '2026-05-22', start_time: '10:00' }],
+  ['KIND 월요일에 하기로 했어', { start_date: '2026-05-25' }, 'asked'],
+  ['모레 같은 시간에 가', { start_date: '2026-05-22', start_time: '10:00' }, 'asked'],
   ['3시로 바꿔줘', { start_date: '2026-05-21', start_time: '15:00' }],
   ['KIND에서 모레로 미루자고 하시네요', { start_date: '2026-05-22' }],
   ['손님이 하루 미루자네', { start_date: '2026-05-22' }],
   ['하루 미뤄야 될 것 같아', { start_date: '2026-05-22' }],
-  ['그거 월요일에 한 거야', { start_date: '2026-05-18' }],
+  ['그거 월요일에 한 거야', { start_date: '2026-05-18' }, 'asked'],
   ['목요일 아니고 금요일', { start_date: '2026-05-22' }],
-])('the job that was just entered, whatever the reason: "%s"', async (words, changed) => {
+])('the job that was just entered, whatever the reason: "%s"', async (words, changed, isAsked) => {
   for (const { said, kind } of JOBS)
     for (const reason of REASONS) {
       await enterJob(said);
       await handleUserCommand(reason + words.replace('KIND', kind));
+      if (isAsked) {
+        expect([reason, ...state.events]).toMatchObject([reason, { start_date: '2026-05-21' }]);
+        await handleUserCommand('응');
+      }
       expect([reason, ...state.events]).toMatchObject([reason, changed]);
     }
 });

@@ -15,7 +15,7 @@ import { COUNT, NUMERAL, readNumeral } from './money/numerals';
 import { findForms, form, isPeriod, type Span } from './span';
 import { UNDERSTOOD, withoutSpans, withPlainSigns } from './text';
 import { isAct, isProductOrSpecWord } from './trade-words';
-import { wordsFor } from './vocabulary';
+import { isWordFor, wordsFor } from './vocabulary';
 
 /** One day when both are the same. */
 interface Days {
@@ -275,11 +275,12 @@ const HOLIDAYS: [words: string, name: string][] = [
 export const isHolidayName = (word: string): boolean =>
   new RegExp(`^(?:${anyOf(HOLIDAYS)})(?:\\s?연휴)?$`).test(word);
 
-/** 추석 현수막, 크리스마스 세일 배너: it belongs to the goods, unless somebody stands between them: 한글날 하늘카페 간판. */
+const isWage = isWordFor('wage', 'regular');
+/** 추석 현수막, 크리스마스 세일 배너, 설 상여: it belongs to the goods, unless somebody stands between them: 한글날 하늘카페 간판. */
 function namesGoods(behind: string): boolean {
   const words = behind.trimStart().split(/\s+/, 3);
   const goods = words.findIndex(
-    (word) => isProductOrSpecWord(word) && !isAct(word) && /^[가-힣A-Z]/.test(word),
+    (word) => isWage(word) || (isProductOrSpecWord(word) && !isAct(word) && /^[가-힣A-Z]/.test(word)),
   );
   return (
     goods >= 0 && !words.slice(0, goods).some((word) => ENDS_AS_FIRM.test(word) || word.includes(UNDERSTOOD))

@@ -5,6 +5,7 @@ import type { Span } from './span';
 import { collapseSpaces, wordsLeft } from './text';
 import { findTimes } from './times';
 import { isProductOrSpecWord, isWorkWord } from './trade-words';
+import { likelihood } from './usage/usage';
 
 const TAKES_BACK = /^[\s,.~!]*이?\s?(?:아니(?:[고라요다야네]|지)?|아뇨|아님|앗|참)[\s,.~!]*$/;
 
@@ -55,6 +56,10 @@ export const withUnits = (text: string) => text.replace(SHORT_FORMER, '$1만원'
 const SETS =
   '변경|수정|정정|조정|고[쳐치]|바[꿔꾸뀌뀜]|증액|감액|인[상하]|올[라랐려렸리린림]|내[려렸리린림]|낮[추춰췄춤]|깎';
 const IS_SET = new RegExp(String.raw`^\S*로\s?(?:${SETS})`);
+/** 27만원으로 적었는데 | 24만원이 맞아, where 27만원으로 하기로 했는데 | 24만원 받았어 changes nothing */
+const WAS_NOTED = /^\S+(?:으?로|이?라고?)\s(?:\S+\s){0,2}\S+[은는던]데,?$/;
+/** How much it counts, beside how such sentences are usually meant. */
+const NOTED = 2;
 const IS_AGREED = /^\S*로\s?(?:해\s?[주드]|하기로|합의)/;
 
 /**
@@ -67,7 +72,10 @@ export function newSumIn(typed: string): { about: string; former?: number; sum: 
   for (const [at, { start, value }] of sums.entries()) {
     const former = sums[at - 1];
     const between = former && text.slice(former.start, start).trimEnd();
-    const isInstead = between !== undefined && /^\S+\s?(?:아니|아니[라고]|말고)$/.test(between);
+    const isInstead =
+      between !== undefined &&
+      (/^\S+\s?(?:아니|아니[라고]|말고)$/.test(between) ||
+        (WAS_NOTED.test(between) && likelihood('change', text, NOTED) > 0.5));
     const isFrom = between !== undefined && /^\S+에서$/.test(between);
     const behind = text.slice(start);
     if (!isInstead && !IS_SET.test(behind) && !(isFrom && IS_AGREED.test(behind))) continue;

@@ -187,10 +187,10 @@ const HONORIFIC = '(?:(?:으)?시)?';
 const ENDINGS: readonly [mood: Mood, pattern: string, isNegated?: boolean][] = [
   // 미납, which has no 납 of its own
   ['noun', raw`(?<word>${wordsFor('unpaid')})${END}`, true],
-  // 입금 부탁드립니다, 납부해 주시기 바랍니다: asked of whoever has to pay, so nothing is paid yet. 이체해주심 tells that it is.
+  // 입금 부탁드립니다, 납부해 주시기 바랍니다: asked of whoever has to pay, so nothing is paid yet. 이체해주심 and 이체해주시더라 tell that it is.
   [
     'coming',
-    raw`(?<noun>${wordsFor('receive', 'pay')})${PARTICLE}\s?(?:좀\s?)?(?:(?:부탁|바람|바랍|요망|요청)|해\s?주(?:세|시(?!${FINAL_M}${END})|십))${REST}(?:\s(?:드|바라|바랍|부탁|감사|고맙|좋겠)${REST})*`,
+    raw`(?<noun>${wordsFor('receive', 'pay')})${PARTICLE}\s?(?:좀\s?)?(?:(?:부탁|바람|바랍|요망|요청)|해\s?주(?:세|시(?!${FINAL_M}${END}|더|네)|십))${REST}(?:\s(?:드|바라|바랍|부탁|감사|고맙|좋겠)${REST})*`,
   ],
   // 등록하지 마, 넣지 말고
   ['order', raw`${STEM}지\s?(?:마|말)${REST}(?:\s(?:줘|주세)${REST})?`, true],

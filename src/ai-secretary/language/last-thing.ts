@@ -19,7 +19,8 @@ export type Change =
   | { kind: 'off'; named: readonly string[] }
   /** Its money has come or gone, or will: 그거 방금 보냈어, 금요일에 준대. */
   | { kind: 'money'; told: string; verb: VerbSpan }
-  | { kind: 'order'; order: Order }
+  /** `isGuess`: only how such sentences are usually meant tells that it is one: 자재가 안 와서 목요일에 하재. */
+  | { kind: 'order'; order: Order; isGuess?: boolean }
   /** 다음주에 하재 */
   | { kind: 'unclear'; answer: ParsedIntent };
 
@@ -38,13 +39,11 @@ function bareOrder(text: string, verbs: readonly VerbSpan[], around: Surrounding
   return undefined;
 }
 
+const setsTo = (text: string, { end }: Span) => /^(?:으?로)/.test(text.slice(end)) || text[end - 1] === '로';
 /** The new day or time: 내일로 변경 | 전기팀 오늘 못 온대. */
 function lastSet<S extends Span>(text: string, spans: readonly S[]): S | undefined {
   const possible = spans.filter(({ end }) => !RULES_OUT.test(text.slice(end)));
-  return (
-    possible.findLast(({ end }) => /^(?:으?로)/.test(text.slice(end)) || text[end - 1] === '로') ??
-    possible.at(-1)
-  );
+  return possible.findLast((span) => setsTo(text, span)) ?? possible.at(-1);
 }
 
 /** What the words set of it; nothing where they are about anything else. */
@@ -85,8 +84,15 @@ export function changeOfLast(text: string, thing: LastThing, around: Surrounding
   }
   // 시간은 2시
   const isAlone = spans.every((span) => ['day', 'time'].includes(span.kind) || (isWord(span) && span.sense));
+  const isSaid =
+    isPutOff ||
+    isAlone ||
+    verbs.some(({ verb }) => verb === 'move' || verb === 'correct') ||
+    [day, time].some((set) => set && setsTo(text, set)) ||
+    /말고|아니[고라]/.test(text);
   if (!isPutOff && !isAlone && !changes(text, thing)) return undefined;
   if (day && day.from !== day.to) return { kind: 'unclear', answer: ASKS_WHERE_TO };
   const newDay = day && { newDate: day.from, ...weekOf(text.slice(day.start)) };
-  return { kind: 'order', order: { mode: 'reschedule', ...newDay, ...(time && { newTime: time.from }) } };
+  const order: Order = { mode: 'reschedule', ...newDay, ...(time && { newTime: time.from }) };
+  return { kind: 'order', order, isGuess: !isSaid };
 }

@@ -175,7 +175,8 @@ async function changeAsSaid(
   const change = changeOfLast(text, { party, title, date }, around);
   const isEntry = isLedgerDocument(event);
   if (change?.kind === 'order' && !isEntry) {
-    await executeParsedIntent(intent('update_event', { isOrdered, ...change.order, eventId: id }));
+    const order = { isOrdered: isOrdered && !change.isGuess, ...change.order, eventId: id };
+    await executeParsedIntent(intent('update_event', order));
     return true;
   }
   if (change?.kind === 'unclear' && !isEntry) {

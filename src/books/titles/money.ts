@@ -217,7 +217,7 @@ const saysDebtPaid = (text: string) =>
 
 /** What a text's money may be, also where one kind seems certain. */
 export const moneyOptions = (title: string, client = ''): MoneyOption[] =>
-  likelierFirst(title, optionsWithCosts(title, client));
+  likelierFirst(title.replace(LEADING_TAGS, ''), optionsWithCosts(title, client));
 
 function optionsWithCosts(title: string, client: string): MoneyOption[] {
   const options = optionsFor(title, client);

@@ -27,6 +27,7 @@ import {
   withNamesJoined,
   withoutEffort,
 } from '../../korean/trade-words';
+import { likelyNames } from '../../korean/usage/usage';
 import { endsClause, findVerbs, type VerbSpan } from '../../korean/verbs';
 import { isWordFor, wordsFor } from '../../korean/vocabulary';
 import { isWages } from '../documents/carry-over';
@@ -233,6 +234,15 @@ export function subcontractorIn(title: string): string {
   return called && !isPlace(called) && !isOfTrade(called) ? name : '';
 }
 
+/** Whether a word may be a name beside the others: neither 외상장부 behind 만능철물에서, nor 폐목재 where 늘푸른환경 is paid. */
+function namedAmong(title: string, words: readonly string[]): (word: string) => boolean {
+  const likely = new Map(
+    likelyNames(title).map(({ word, likelihood }) => [withoutParticle(word), likelihood]),
+  );
+  const most = Math.max(...words.map((word) => likely.get(word) ?? 0));
+  return (word) => (likely.get(word) ?? 1) >= most / 2;
+}
+
 /** Somebody whom the books don't know. */
 function strangerIn(title: string, parties: readonly Named[], isPaidOut: boolean): string {
   const typed = wordsBeside(title, parties).filter((word) => !/^현장에?$/.test(word));
@@ -240,6 +250,7 @@ function strangerIn(title: string, parties: readonly Named[], isPaidOut: boolean
   // "목수 이씨 김씨 28만원씩", "박씨랑 김씨": one of them didn't get it all.
   if (words.filter((word) => /^[가-힣]씨(?:이?랑|하고|[와과])?$/.test(word)).length > 1) return '';
   const isName = (word: string) => /[가-힣A-Za-z]/.test(word) && !isOfTrade(word);
+  const isNamed = namedAmong(title, words);
   // Only who has sold something sends an invoice, be it a client: "대성도장에서 청구서 왔어 한빛학원 현장꺼 180만원".
   const sender = hasInvoice(title) ? typed.find((word) => /(?:에서|한테서?)$/.test(word)) : undefined;
   const hasSold = hasInvoice(title) && parties.length === 1 && !words.some(isName);
@@ -247,7 +258,7 @@ function strangerIn(title: string, parties: readonly Named[], isPaidOut: boolean
     (isOutsourced(words[at - 1] ?? '') && isName(word)) ||
     // "하청 시공 정사장"
     (PERSON.test(word) && words.slice(0, at).some(isOutsourced));
-  const isSeller = (word: string, at: number) => (!at && maySell(word)) || isDealer(word);
+  const isSeller = (word: string, at: number) => isNamed(word) && ((!at && maySell(word)) || isDealer(word));
   const isBeside = (word: string, at: number) =>
     (parties[0] || BY_US.test(title)) && isBeforeWork(word, words[at + 1]);
   return (
@@ -255,8 +266,8 @@ function strangerIn(title: string, parties: readonly Named[], isPaidOut: boolean
     subcontractorIn(title) ||
     tradesmanIn(typed.join(' ')) ||
     words.find((word) => HIRED_PERSON.test(word)) ||
-    (isPaidOut && receiverIn(typed)) ||
-    words.find(sellsGoods) ||
+    (isPaidOut && receiverIn(typed.filter((_, at) => isNamed(words[at]!)))) ||
+    words.find((word) => sellsGoods(word) && isNamed(word)) ||
     (hasSold && parties[0]!.name) ||
     words.find(isHired) ||
     // "대한아크릴 27만원 외상", "동해방수 베란다 방수 380만원에 맡김", "판교 상부장 발주 한샘대리점 410만원 외상"

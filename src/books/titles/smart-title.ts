@@ -289,12 +289,18 @@ const isNameAlone = (prices: Prices, client: string) =>
   client !== '' && prices.spans.every(({ kind }) => kind === 'amount') && !workBeside(prices, client);
 
 /** Whether the firm itself may have spent the money. */
-function mayBeSpent(job: string, prices: Prices, vendor: TitleClient, isClientChosen: boolean): boolean {
+function mayBeSpent(
+  typed: string,
+  job: string,
+  prices: Prices,
+  vendor: TitleClient,
+  isClientChosen: boolean,
+): boolean {
   const { nameless, words, behind } = prices;
   const client = calledIn(vendor);
   if (asksForWork(nameless)) return false;
   const priced: TitleOfSum = {
-    ...{ words, behind, client, text: nameless },
+    ...{ words, behind, client, typed, text: nameless },
     work: workBeside(prices, client),
     isClientKnown: vendor.exists,
   };
@@ -384,7 +390,7 @@ export const parseScheduleSmartTitle = command(
     const job = withoutAppointment(order);
     const prices = pricesIn(job);
     const vendor = prices && vendorIn(prices, tags, chosen);
-    if (!vendor || mayBeSpent(job, prices, vendor, !isNoParty(chosen))) return NO_PRICE;
+    if (!vendor || mayBeSpent(order, job, prices, vendor, !isNoParty(chosen))) return NO_PRICE;
     const items = itemsIn(prices, vendor);
     const rawSupplySum = sumOf(items ?? [], ({ lineSupply }) => lineSupply);
     const payment = items && paymentIn(title, tags, job, prices, rawSupplySum);

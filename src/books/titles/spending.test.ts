@@ -25,6 +25,18 @@ test('what names neither a client nor anything that such a firm sells was bought
   expect(said.filter((text) => first(text)?.kind !== 'spent' || first(text)!.sum > 70_000)).toEqual([]);
 });
 
+test.each([
+  ['폐목재 처리비 22만 늘푸른환경 이체함', '늘푸른환경'],
+  ['만능철물에서 실리콘이랑 피스 47,500원어치 가져왔어 외상장부에 달아놨고', '만능철물'],
+])('"%s" went to whom one would call so', (text, party) =>
+  expect(moneyOptions(text)[0]).toMatchObject({ kind: 'spent', party }),
+);
+
+test('a firm’s kind of job before it changes nothing of what a line means', () => {
+  for (const line of ['김치찌개 둘 1만9천', '아이스커피 4잔 1만4천', '저녁 배달 3만6천'])
+    expect(readMoney(`[실측/견적] ${line}`).options?.[0]?.kind).toBe('spent');
+});
+
 test.each(['태양샷시 계약금 100만 보냄', '누리인쇄 선금 100만 송금함', '우진금속 선금 100만 이체함'])(
   '"%s" went to them',
   (text) => expect(moneyOptions(text)[0]).toMatchObject({ kind: 'prepaid_out', sum: 1_000_000 }),

@@ -106,8 +106,10 @@ export interface TitleOfSum {
   /** Empty when it names none. */
   client: string;
   isClientKnown: boolean;
-  /** All of it but the known names. */
+  /** All of it but the known names and its day. */
   text: string;
+  /** As it was typed. */
+  typed: string;
 }
 
 /** Work that others do, what only the firm needs for its own, and fees: 간판 수리 외주줌, 3품, 현수막 원단, 신고 수수료. */
@@ -199,22 +201,20 @@ function isFromSeller(text: string): boolean {
 const NAMED = 3;
 const incomeOf = (text: string, client: string, goods: string) => {
   const mayWork = mayBePaid(client) || HIRED_PERSON.test(client);
-  const isNamed = client
-    ? soundsLikeCustomer(client) || !mayWork
-    : namesGoods(goods) && !namesOnlyCosts(goods);
+  const isNamed = client ? soundsLikeCustomer(client) || !mayWork : namesSale(goods);
   return likelihood('income', text, isNamed ? NAMED : 0);
 };
 /** One of those who are named, known or not */
-const customerAmong = (text: string) =>
-  partiesIn(text)[0]?.name ??
-  wordsIn(text)
-    .map(withoutParticle)
-    .find((word) => soundsLikeCustomer(word) && !isDealer(word) && !isFirmKind(word)) ??
-  '';
+function customerAmong(text: string): string {
+  const [known] = partiesIn(text);
+  if (known) return known.name;
+  const name = guessNewClient(text);
+  return soundsLikeCustomer(name) && !isDealer(name) && !isFirmKind(name) ? name : '';
+}
 
 /** In doubt it may be: then the user says so with a tap. */
 export function isSpentByFirm(title: TitleOfSum): boolean {
-  const { client, work, text, isClientKnown } = title;
+  const { client, work, text, typed, isClientKnown } = title;
   const goods = withoutClient(work, client);
   if (isOfFirm(title) || MAY_BE_PAID.test(client) || mayBeTheirs(client, goods, text)) return true;
   // "목공 인건비 40만원 보냄", "대한출력 출력비 6만원 이체함": who sent it to whom?
@@ -225,7 +225,7 @@ export function isSpentByFirm(title: TitleOfSum): boolean {
   // "3만원" names nothing that may have been bought.
   if (!isCustomer && !namesGoods(work)) return client !== '' || work !== '';
   const isCost = !isCustomer && (mayHaveSold(client, goods) || tellsOfCost(text, client));
-  return isCost || (work !== '' && incomeOf(text, client, work) < 0.5);
+  return isCost || (work !== '' && incomeOf(typed, client, work) < 0.5);
 }
 
 /** "인부 3명", "용역 두명", "목공 2품", "철거 김반장팀", "김반장 외 2명", "박씨 김씨" */
@@ -322,8 +322,8 @@ const namesWhatIsBought: Says = (text, client) => {
   const sells = (what: string) =>
     isPrintedAt(first, text) || isBoughtAt(first, what) || (!isSold(first) && mayHaveSold(first, what));
   if (!client && sells(goods.join(' '))) return true;
-  if (!client && words.some((word) => soundsLikeCustomer(withoutParticle(word)) && !isBought(word)))
-    return false;
+  const customer = client ? '' : guessNewClient(text);
+  if (customer && !mayBePaid(customer) && !isBought(customer)) return false;
   // "하늘카페 상부장 추가 180만원" is more work for them, "하늘카페 크레인 추가 25만원" what it takes.
   if (client && IS_NEW_WORK.test(text) && !words.some(isHired)) return false;
   return !namesSale(words.join(' ')) && (words.some(isBought) || (!client && WAS_PAID.test(text)));

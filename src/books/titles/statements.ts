@@ -208,7 +208,8 @@ const tellsOfMore = (told: string) =>
   ownVerbs(told).some(({ mood, isNegated }) => mood !== 'modifier' && !isNegated) ||
   // But not 전화 왔는데
   (IS_SAID.test(told) && (findAmounts(told)[0] !== undefined || namesGoods(withoutNames(told)))) ||
-  (findAmounts(told)[0] !== undefined && hasProduct(withoutNames(told)));
+  // 간판 계약금 80만원 | 내일 보내준대 has no price.
+  (findAmounts(told).some(({ role }) => role !== 'deposit') && hasProduct(withoutNames(told)));
 
 function promiseIn(text: string): Promised | undefined {
   const clauses = clauseStarts(text);

@@ -303,8 +303,12 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: MoneyK
     !isCertain && !hasCome && (first?.kind === 'spent' || first?.kind === 'repaid') && kind !== first.kind;
   // 하늘카페 잔금 22만원 카드, where just that is open
   const isLikelyRest = !isCertain && first?.kind === 'received' && isRest && !goods.name;
-  // 하늘카페 60만원 들어왔어, where nothing is open
-  const isLikelyNew = !isCertain && first?.kind === 'paid' && kind === 'received';
+  // 하늘카페 60만원 들어왔어, where nothing is open, as with somebody new
+  const sold =
+    !isCertain && kind === 'received' && !ahead && (isNew || first?.kind === 'paid')
+      ? likely.find((way) => way.kind === 'paid')
+      : undefined;
+  const likeliest = isLikelySpent || isLikelyRest ? first : sold;
   return {
     entry: {
       entryType,
@@ -327,10 +331,7 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: MoneyK
     },
     isCertain,
     isPlain,
-    options: likelierFirst(
-      text,
-      isLikelySpent || isLikelyRest || isLikelyNew ? [first, ...ways.filter((way) => way !== first)] : ways,
-    ),
+    options: likelierFirst(text, likeliest ? [likeliest, ...ways.filter((way) => way !== likeliest)] : ways),
     unread,
   };
 }

@@ -151,8 +151,8 @@ const CORRECTED: Refusal = {
       ({ verb, mood, isNegated }) =>
         ['correct', 'move', 'cancel', 'discount'].includes(verb) &&
         !isNegated &&
-        // 배관 고쳐줌 tells of work, and 210만에서 180만으로 깎기로 했어 of a bill.
-        ((mood !== 'done' && verb !== 'discount') || seemsChange(reading)),
+        // 배관 고쳐줌 and 간판 고쳐주고 9만원 받았어 tell of work, and 210만에서 180만으로 깎기로 했어 of a bill.
+        ((!['done', 'link'].includes(mood) && verb !== 'discount') || seemsChange(reading)),
     )(reading),
   reply:
     '📒 이미 등록한 거래는 거래처 원장에서 전표를 열어 고치거나 지우실 수 있어요. 방금 등록한 것은 그 카드의 [🗑️ 방금 등록 취소]로 바로 취소됩니다.',
