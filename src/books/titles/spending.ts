@@ -39,7 +39,7 @@ import { toWon } from '../rules/amounts';
 import { isOwed } from '../rules/claims/instalments';
 import { isPurchaseStatementEvent } from '../rules/classify';
 import { claimOn, getPartyLedger } from '../rules/ledger/ledgers';
-import { guessNewClient, isShop, SIGN, soundsLikeCustomer, withoutParticle } from './new-client';
+import { guessNewClient, isShop, SIGN, soundsLikeCustomer } from './new-client';
 import { hasInvoice } from './payment-note';
 import {
   IS_GIVEN,
