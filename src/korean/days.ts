@@ -379,6 +379,11 @@ const FORMS: readonly Form[] = [
     raw`${START}${TURN}주(?!\s일(?:$|\s(?!\d|오전|오후|아침|점심|저녁)))\s?(?<weekday>[${WEEKDAYS}])(?=$|[^가-힣]|에|까지|부터)`,
     weekdayNear,
   ),
+  // 금 오후 2시, 토 10시; 일 오전 may be work, and 1/13 수 오전 one day.
+  form(
+    raw`${START}(?<!\d일?\s?\(?)(?<weekday>[월화수목금토])(?=\s(?:(?:오전|오후|아침|점심|저녁|밤|새벽)(?![가-힣])|\d{1,2}시(?!간)))`,
+    weekdayNear,
+  ),
   // 다음주 수목, 이번 주 목,금,토: one day after the other
   form(
     raw`${START}${TURN}주\s?(?<listed>[${WEEKDAYS}](?:[\s,/·]{0,2}[${WEEKDAYS}]){1,6})(?=$|[^가-힣]|에|동안)`,

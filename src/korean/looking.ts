@@ -169,5 +169,10 @@ export function ownDays<Day extends Pick<Span, 'start' | 'end'>>(text: string, d
       findVerbs(clause)[0]?.mood !== 'modifier' && !saysWhich(clause.split(' ', 1)[0]!) && !tellsWhy(clause)
     );
   });
-  return own[0] ? own : days;
+  // 28일 쓸 거 25만원 선불로 보냈어
+  const isPaidBefore = (day: Day, at: number) => {
+    const [first, ...others] = findVerbs(clauseBehind(day, at));
+    return first?.mood === 'coming' && others.some((verb) => isOfMoney(verb) && verb.mood === 'done');
+  };
+  return (own[0] ? own : days).filter((day) => !isPaidBefore(day, days.indexOf(day)));
 }

@@ -239,8 +239,12 @@ const ENDINGS: readonly [mood: Mood, pattern: string, isNegated?: boolean][] = [
   ['coming', raw`${FORM}(?:\s?(?:줘|드려))?야\s?(?:되|돼|된|됨|될|하|해|한|함|지|겠)${REST}`],
   ['coming', raw`${STEM}(?:${WILL}\s?(?:예정|거|것|게|계획|께)|겠)${REST}(?!\s?있)`],
   ['coming', raw`${STEM}${HONORIFIC}(?:${FINAL_N}|는)(?:대|다)${REST}`],
-  // 잔금 정리해준대
-  ['coming', raw`(?<word>정리해|쏴)\s?주${HONORIFIC}(?:${FINAL_N}|는)(?:대|다)${REST}`],
+  // 잔금 정리해준대, 외상값 정리해야 돼, 월세 66만 나갈 거
+  [
+    'coming',
+    raw`(?<word>${behindMoney(moneyForms)})(?:\s?주${HONORIFIC}(?:${FINAL_N}|는)(?:대|다)|야\s?(?:되|돼|된|됨|될|하|해|한|함))${REST}`,
+  ],
+  ['coming', raw`(?<word>${behindMoney(moneyStems)})${WILL}\s?(?:예정|거|것|게)${REST}`],
   // 실측 취소래
   ['coming', raw`${NOUN}(?:이)?래(?:요)?${END}`],
   // 계약금 돌려달래
@@ -281,7 +285,8 @@ const ENDINGS: readonly [mood: Mood, pattern: string, isNegated?: boolean][] = [
     'modifier',
     raw`${STEM}(?:는|${FINAL_N}|은|${FINAL_L}|을|던)(?=\s|(?:거|꺼|것|건)(?:는|를|도|만|좀|들)?${END})`,
   ],
-  ['noun', raw`${NOUN}${PARTICLE}(?:\s?처리)?(?:(?:으)?로|에|요)?${END}`],
+  // 내일 가는 거 취소야
+  ['noun', raw`${NOUN}${PARTICLE}(?:\s?처리)?(?:(?:으)?로|에|요|(?:이)?야|임|(?:이)?에요|예요)?${END}`],
 ];
 
 /** 매출등록, 송금받음, but not the 출력 of 입출력 */

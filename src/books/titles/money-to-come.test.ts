@@ -36,6 +36,12 @@ test('money that is still to move books nothing, whoever gets or sends it', () =
   expect(said.filter((text) => !remindsOfMoney(text) || moneyOptions(text)[0])).toEqual([]);
 });
 
+test.each([
+  '월요일 월세 66만 나갈거',
+  '올해 안으로 태성철판 외상값 정리해야 돼 총 132만',
+  '새한도장 33만 아직 못 보냈어 담주에 줘야 돼',
+])('"%s" is to be remembered', (text) => expect(remindsOfMoney(text)).toBe(true));
+
 test('money that has moved is none', () => {
   const said = [...all(['송금함', '보냈어', '받았어', '입금됨'], ['오늘', '어제']), ...all(NOUNS, [''])];
   expect(said.filter((text) => remindsOfMoney(text))).toEqual([]);

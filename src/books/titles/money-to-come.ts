@@ -58,7 +58,10 @@ export function remindsOfMoney(text: string, said = today()): boolean {
   const words = wordsLeft(text, [...verbs, ...parties, ...findQuantities(text)]);
   // "간판값 10일에 준대" names no sum that could be owed from now on.
   if (sums[0] && !isOpen && !isRegular && (hasInvoice(text) || namesWork(words))) return false;
-  const areToCome = moves.every(({ mood }) => mood === 'coming' || (mood === 'noun' && isAhead));
+  // 아직 못 보냈어 | 담주에 줘야 돼
+  const areToCome = moves.every(
+    ({ mood, isNegated }) => mood === 'coming' || isNegated || (mood === 'noun' && isAhead),
+  );
   const told = !moves[0] || !sums[0] ? 0 : areToCome ? KNOWN : -KNOWN;
   return likelihood('later', text, told + (isOpen ? KNOWN : 0)) > 0.5;
 }

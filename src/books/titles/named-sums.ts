@@ -101,7 +101,10 @@ const COUNTED_BY_PRICE = new RegExp(
 );
 /** "간판 1천5백" is 15 million, where "주차비 3천" and the 3천 of "명함 2만5천원 택배비 3천" take three notes. */
 function wonIn(text: string, amount: Amount): number {
-  const isSmall = isBill(text) || findAmounts(text).some(({ value }) => value >= 10_000 && value < 1_000_000);
+  const isSmall =
+    isBill(text) ||
+    (!knownClientIn(text) && seemsSpent(text, '')) ||
+    findAmounts(text).some(({ value }) => value >= 10_000 && value < 1_000_000);
   const isOfThousands = isShortened(text.slice(amount.start, amount.end), amount) && !isSmall;
   return amount.value * (isOfThousands ? 10_000 : 1);
 }

@@ -234,12 +234,14 @@ export function subcontractorIn(title: string): string {
   return called && !isPlace(called) && !isOfTrade(called) ? name : '';
 }
 
+/** Hardly anybody is called so: 어젯밤 */
+const HARDLY = 0.01;
 /** Whether a word may be a name beside the others: neither 외상장부 behind 만능철물에서, nor 폐목재 where 늘푸른환경 is paid. */
 function namedAmong(title: string, words: readonly string[]): (word: string) => boolean {
   const likely = new Map(
     likelyNames(title).map(({ word, likelihood }) => [withoutParticle(word), likelihood]),
   );
-  const most = Math.max(...words.map((word) => likely.get(word) ?? 0));
+  const most = Math.max(2 * HARDLY, ...words.map((word) => likely.get(word) ?? 0));
   return (word) => (likely.get(word) ?? 1) >= most / 2;
 }
 

@@ -33,8 +33,13 @@ test.each([
 );
 
 test('a firm’s kind of job before it changes nothing of what a line means', () => {
-  for (const line of ['김치찌개 둘 1만9천', '아이스커피 4잔 1만4천', '저녁 배달 3만6천'])
-    expect(readMoney(`[실측/견적] ${line}`).options?.[0]?.kind).toBe('spent');
+  for (const [line, sum] of [
+    ['김치찌개 둘 1만9천', 19_000],
+    ['아이스커피 4잔 1만4천', 14_000],
+    ['저녁 배달 3만6천', 36_000],
+    ['타카핀 6천', 6_000],
+  ])
+    expect(readMoney(`[실측/견적] ${line}`).options?.[0]).toMatchObject({ kind: 'spent', sum });
 });
 
 test.each(['태양샷시 계약금 100만 보냄', '누리인쇄 선금 100만 송금함', '우진금속 선금 100만 이체함'])(

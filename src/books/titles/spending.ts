@@ -317,13 +317,13 @@ const namesWhatIsBought: Says = (text, client) => {
     (isCost(word) && !(isForClient && isStock(word))) ||
     (isSupplyShop(word) && (!client || saysOwedByUs(text))) ||
     (isDealer(word) && /송금|이체/.test(text));
+  const customer = client ? '' : guessNewClient(text);
+  if (customer && !mayBePaid(customer) && !isBought(customer)) return false;
   const [first = '', ...goods] = words;
   // "대성건재 페인트 10만원 외상 안양교회 현장": the church is where it went. "명함 2만원 택배비 3천" begins with goods.
   const sells = (what: string) =>
     isPrintedAt(first, text) || isBoughtAt(first, what) || (!isSold(first) && mayHaveSold(first, what));
   if (!client && sells(goods.join(' '))) return true;
-  const customer = client ? '' : guessNewClient(text);
-  if (customer && !mayBePaid(customer) && !isBought(customer)) return false;
   // "하늘카페 상부장 추가 180만원" is more work for them, "하늘카페 크레인 추가 25만원" what it takes.
   if (client && IS_NEW_WORK.test(text) && !words.some(isHired)) return false;
   return !namesSale(words.join(' ')) && (words.some(isBought) || (!client && WAS_PAID.test(text)));

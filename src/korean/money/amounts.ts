@@ -96,9 +96,10 @@ const PER_AFTER = new RegExp(
   'i',
 );
 
-/** 원 and 만원 as a hurried hand types them: 12만우너, 12마넌, 5천언. */
+/** 원 and 만원 as a hurried hand types them: 12만우너, 12마넌, 5천언, 3처넌. */
 const SLIPS = [
   ['마[넌눤]', '만원'],
+  ['처[넌눤]', '천원'],
   ['우너', ' 원'],
   [String.raw`(?<=[천만억]|\d{4}|,\d{3})[언운워]`, '원'],
 ].map(

@@ -364,11 +364,10 @@ function readOpenMoney(said: Reading): ParsedIntent | undefined {
     ({ to, start, end }) => to > today || (to === today && /말/.test(text.slice(start, end))),
   );
   if (!facts.amounts.length) {
-    // Numbers without a unit may be sums: 하늘카페 간판 62, 도배 250에 해주고 다 받았어.
-    const found =
-      /\d/.test(text) && (isMoved || !isLater)
-        ? openCard(reading, optionsFor(reading, vendorName))
-        : undefined;
+    // Numbers without a unit may be sums: 하늘카페 간판 62, 도배 250에 해주고 다 받았어. Else the books know what is open: 하늘카페 잔금 이미 받았어.
+    const found = (/\d/.test(text) ? isMoved || !isLater : isMoved && party.isCertain)
+      ? openCard(reading, optionsFor(reading, vendorName))
+      : undefined;
     // 전기요금 냈어
     const isPaidBill = isBill(text) && facts.verbs.some((verb) => isOfMoney(verb) && verb.mood === 'done');
     return (

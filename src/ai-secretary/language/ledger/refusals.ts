@@ -141,7 +141,8 @@ export function stillToCome(reading: Reading): ParsedIntent {
     : intent('explain_ledger', { vendorName: party.name, isPurchase: false }, STILL_TO_COME.reply);
 }
 const REFRAINED: Refusal = {
-  when: says(({ isNegated }) => isNegated),
+  // 어제 받은 거 안 적었더라 is to be written down.
+  when: says(({ verb, mood, isNegated }) => isNegated && !(verb === 'add' && mood === 'done')),
   reply: '📒 네, 장부에 아무것도 등록하지 않았습니다.',
 };
 const CORRECTED: Refusal = {

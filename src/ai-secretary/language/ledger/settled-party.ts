@@ -81,7 +81,7 @@ export function readSettledParty(reading: Reading): ParsedIntent | undefined {
   return intent('settle_party', {
     vendorName,
     ...(amount && { amount }),
-    isAll: !isMonthOnly && (senses.has('all') || IS_ALL.test(text)),
+    isAll: !isMonthOnly && !senses.has('partial') && (senses.has('all') || IS_ALL.test(text)),
     ...(when && isDay && { date: when.from }),
     ...(paymentMethod && { paymentMethod }),
     ...(role && { role }),
