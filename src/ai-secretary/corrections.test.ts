@@ -1,7 +1,7 @@
 /** Whatever was entered, and by whichever words, a new value changes that entry, and none is added. */
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { USERS } from '../../test/fixtures';
-import { booksOf } from '../../test/ledger';
+import { aDocument, booksOf } from '../../test/ledger';
 import { announceAllRows } from '../core/data/derived';
 import { state } from '../core/state';
 
@@ -203,6 +203,14 @@ test.each([
 ])('money that was promised comes later: "%s"', async (words, day) => {
   for (const turn of ['다솜공방 잔금 70만원 내일 준대', '응', words]) await handleUserCommand(turn);
   expect(state.events).toMatchObject([{ start_date: `2026-05-${day}`, amount: 0 }]);
+});
+
+test('the rest after a part payment is remembered with its party and what is left', async () => {
+  booksOf(aDocument('sales', 600_000, { party: '하늘카페' }));
+  for (const turn of ['하늘카페에서 40만 입금', '응', '나머진 5월 29일에 준다네요', '응'])
+    await handleUserCommand(turn);
+  const reminder = { start_date: '2026-05-29', title: expect.stringMatching(/하늘카페.*20만원/), amount: 0 };
+  expect(state.events).toMatchObject([{}, {}, reminder]);
 });
 
 test('when a bill is paid is told of its party and its sum', async () => {

@@ -362,7 +362,9 @@ function searchVerbs(text: string): VerbSpan[] {
  */
 export function saidInFull(clause: string, mood: Mood = 'done'): string {
   const told = clause.replace(/(?:고|는데|지만|서)$/, '');
-  if (told === clause) return clause;
+  // 각재 입고
+  const isNoun = ({ mood, end }: VerbSpan) => mood === 'noun' && end === clause.length;
+  if (told === clause || findVerbs(clause).some(isNoun)) return clause;
   if ((told.charCodeAt(told.length - 1) - 0xac00) % 28 === 20) return `${told}어`;
   const stems = clause.endsWith('서') ? [] : [...formOf.keys()].filter((stem) => told.endsWith(stem));
   const [stem = ''] = stems.sort((a, b) => b.length - a.length);

@@ -4,6 +4,7 @@ import { isNoParty } from '../../books/party/vendors';
 import { readable } from '../../books/readable';
 import { isLedgerDocument } from '../../books/rules/classify';
 import { isAnyShop, soundsLikeCustomer } from '../../books/titles/new-client';
+import { restPromised } from '../../books/titles/statements';
 import { lastDeletedAt, openTrashModal } from '../../calendar/trash/trash-modal';
 import { findRow } from '../../core/data/rows';
 import type { CalendarEvent } from '../../core/types';
@@ -250,6 +251,12 @@ export async function takeBack(
   }
   const meant = findRow('cal_events', id || shownId);
   const { title = '', client_name = '' } = meant ?? {};
+  const rest = meant && isLedgerDocument(meant) && client_name && restPromised(client_name, text);
+  const reminder = rest && parseLocalKoreanCommand(rest, surroundingsNow());
+  if (reminder) {
+    await carryOut(rest, reminder);
+    return true;
+  }
   if (meant && (await changeAsSaid(meant, text))) return true;
   const prevented = jobPrevented(text);
   if (prevented && (await changeAsSaid(prevented, text, { isOnlyMoved: true, isOrdered: false })))

@@ -13,14 +13,15 @@ import type { Span } from '../../korean/span';
 import { collapseSpaces, wordsLeft } from '../../korean/text';
 import { findTimes } from '../../korean/times';
 import { isAct, isOfTrade, isTrade } from '../../korean/trade-words';
-import { likelihood } from '../../korean/usage/usage';
+import { likelihood, likelyNames } from '../../korean/usage/usage';
 import { findVerbs, isOfMoney, saidInFull, type VerbSpan } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';
+import { isSupplier } from '../party/directory';
 import { sumOf } from '../rules/amounts';
 import { claimOn } from '../rules/ledger/ledgers';
 import { appointmentIn } from './appointment';
 import { sumsIn } from './named-sums';
-import { guessNewClient, withoutParticle } from './new-client';
+import { guessNewClient, soundsLikeCustomer, withoutParticle } from './new-client';
 import { withOthersBill } from './others-bill';
 import { hasInvoice, portionsIn, shareOf } from './payment-note';
 import { namedPayee, payoutIn } from './payout';
@@ -82,7 +83,7 @@ const wholeOf = (price: Amount, told: string) =>
 
 /** 나머지는, 결제일은, 돈은 */
 const LABEL = new RegExp(
-  `(?<![가-힣])(?:${wordsFor('rest', 'owed', 'deposit', 'transfer', 'receive', 'pay')}|나머[지진]|남은\\s?(?:거|것|돈)?|절?반|돈|대금|금액)(?:일자?|날)?(?:[은는이도]|이?[야래]|이?에요|예요|입니다|임)?(?![가-힣])`,
+  `(?<![가-힣])(?:${wordsFor('rest', 'owed', 'deposit', 'transfer', 'receive', 'pay')}|나머[지진]|남은\\s?(?:거|것|돈)?|절?반|돈|[계정]산|대금|금액)(?:일자?|날)?(?:[은는이도]|이?[야래]|이?에요|예요|입니다|임)?(?![가-힣])`,
   'g',
 );
 const NAMES_DEPOSIT = new RegExp(wordsFor('deposit'));
@@ -90,9 +91,6 @@ const NAMES_REST = new RegExp(`${wordsFor('rest')}|나머[지진]|남은|(?<![�
 /** What may stand beside them: 마저, 계좌로, 예정이야, 잊지 않게 해줘 */
 const BESIDE =
   /[()]|(?<![가-힣])(?:다|마저|나눠서?|꼭|그때|(?:계좌|현금|통장)로?|예정\S*|이?[야래임]|(?:한[다대]|하[네고기셔]|[했함카캤칸]|합니)\S*|(?:잊지|까먹지)\s(?:않|말)\S*(?:\s해\s?\S+)?)(?![가-힣])|(?<!\S)[은는이도에,.]+(?!\S)/g;
-/** 보내달래, 줘야 돼, 보낼 거야: the firm is to pay it. Of others one says 준대 and 주겠다고. */
-const IS_OURS = /달(?:래|라)|야\s?(?:[되돼된됨하해함]|지)|[줄낼]\s?(?:거|것|게|예정)|부탁/;
-const IS_THEIRS = /준[대다]|주(?:겠|신[대다])|[받온]|낸[대다]|보낸[대다]|입금|수금/;
 /** 외상 |, 시공 완료 |, 가져왔는데 |: what follows is told for itself. */
 const IS_SAID = new RegExp(
   `(?:${wordsFor('credit', 'unpaid', 'owed')}|끝|완료|발행|${IN_PAST}[가-힣]*)[,.\\s]*$`,
@@ -104,6 +102,19 @@ const IS_TOPIC = new RegExp(`\\d[^\\s\\d]*은|(?:${wordsFor('receive', 'pay')}|�
 /** 집주인이, 관리실에서 */
 const IS_GIVER = /^[가-힣]+(?:[이가]|께서|에서)$/;
 
+/** 집주인이, 한꺼번에, 하셨대요: neither goods nor work, nor anybody else */
+function isBeside(said: string, told: string): boolean {
+  const word = withoutParticle(said);
+  if (told.includes(word)) return true;
+  if (IS_GIVER.test(said)) return !namesGoods(word);
+  return !isOfTrade(word) && likelyNames(said).every(({ likelihood }) => likelihood < 0.5);
+}
+/** 돈은 수요일까지 넣어줘야 돼 */
+const isPutIn = (text: string, { mood, start }: VerbSpan) =>
+  mood === 'coming' && text.startsWith('넣', start);
+/** How much it counts that a clause names money, beside how such ones are usually meant. */
+const KNOWN = 2;
+
 interface Promised {
   told: string;
   /** 말일에 120만원, 다음달 10일에 120만원: each sum with its day. */
@@ -112,8 +123,8 @@ interface Promised {
   isRest: boolean;
   /** 계약금은 내일 준대 */
   deposit: string | undefined;
-  /** Undefined where its words don't say whose it is. */
-  isPaidOut: boolean | undefined;
+  /** How likely its words alone are said of a client's money. */
+  income: number;
 }
 
 /** 썬팅 40만 (20만 입금, | 20만 15일): with what has come it is the price. */
@@ -131,7 +142,11 @@ function promiseAt(text: string, start: number, clauses: readonly number[]): Pro
   const verbs = ownVerbs(later);
   const sums = findAmounts(later);
   const isRest = NAMES_REST.test(later) || isRestOf(told, sums);
-  const isToCome = verbs.some(({ mood }) => mood === 'coming') || isRest || IS_TOPIC.test(later);
+  // But not 물건은 월요일에 들어온대
+  const isNamed =
+    later.search(LABEL) >= 0 ||
+    verbs.some((verb) => (isOfMoney(verb) && !later.startsWith('들어', verb.start)) || isPutIn(later, verb));
+  const isToCome = isRest || IS_TOPIC.test(later) || likelihood('later', later, isNamed ? KNOWN : 0) > 0.5;
   const days = findDays(later, { today: today(), looking: isToCome ? 'ahead' : undefined });
   const [day, other] = days;
   if (!day || !days.every(({ isRough, from, to }) => isRough || from === to)) return undefined;
@@ -142,8 +157,7 @@ function promiseAt(text: string, start: number, clauses: readonly number[]): Pro
   const isOfPromise = (verb: VerbSpan) =>
     isOfMoney(verb)
       ? verb.isNegated || (verb.mood !== 'done' && (verb.mood !== 'link' || other !== undefined))
-      : ['remember', 'handle'].includes(verb.verb) ||
-        (verb.mood === 'coming' && later.startsWith('넣', verb.start));
+      : ['remember', 'handle'].includes(verb.verb) || isPutIn(later, verb);
   // 견적은 | 내일 보내주기로 했어, 스카이 | 35만원은 내일: what is named before it is what it is for.
   const begun = text.slice(
     clauses.findLast((clause) => clause <= start),
@@ -163,15 +177,9 @@ function promiseAt(text: string, start: number, clauses: readonly number[]): Pro
   const [sum] = sums;
   const words = wordsLeft(later, [...days, ...sums.slice(0, days.length)]);
   const short = /(?<!\S)\d{1,4}(?=[은는]?(?:\s|$))/.exec(words)?.[0];
-  // 물건은 월요일에 들어온대
-  const isNamed =
-    later.search(LABEL) >= 0 ||
-    verbs.some((verb) => isOfMoney(verb) && !later.startsWith('들어', verb.start));
-  const hasEnded =
-    (isClause && !/\d\S*\s$/.test(told)) ||
-    IS_SAID.test(told) ||
-    ownVerbs(told).some(({ end }) => !/[가-힣\d]/.test(told.slice(end)));
-  if (!(isToCome || (isNamed && hasEnded)) || !(isNamed || sum || short)) return undefined;
+  // 50만 입금 | 나머지 50 월욜
+  const isBehind = !isClause && later.search(NAMES_REST) > 0;
+  if (!isToCome || isBehind || !(isNamed || (isClause && (sum || short)))) return undefined;
   const left = collapseSpaces(
     wordsLeft(words, verbs)
       .replace(LABEL, ' ')
@@ -179,11 +187,7 @@ function promiseAt(text: string, start: number, clauses: readonly number[]): Pro
       .replace(BESIDE, ' '),
   );
   // 하늘카페 간판 60만원, 하늘카페 말일에 준대
-  if (
-    left &&
-    !(isClause && ((IS_GIVER.test(left) && !namesGoods(left)) || told.includes(withoutParticle(left))))
-  )
-    return undefined;
+  if (left && !(isClause && left.split(' ').every((word) => isBeside(word, told)))) return undefined;
   const spoken = ({ start, end }: Span) =>
     later
       .slice(start, end)
@@ -198,24 +202,25 @@ function promiseAt(text: string, start: number, clauses: readonly number[]): Pro
     isRough: day.isRough,
     isRest,
     deposit: NAMES_DEPOSIT.exec(later)?.[0],
-    isPaidOut: IS_OURS.test(later) || (IS_THEIRS.test(later) ? false : undefined),
+    income: likelihood('income', later),
   };
 }
 
 /** "조은세탁소 45만원 | 금요일에 준대" tells of nothing but the promise. */
-const tellsOfMore = (told: string) =>
-  hasInvoice(told) ||
-  ownVerbs(told).some(({ mood, isNegated }) => mood !== 'modifier' && !isNegated) ||
-  // But not 전화 왔는데
-  (IS_SAID.test(told) && (findAmounts(told)[0] !== undefined || namesGoods(withoutNames(told)))) ||
-  // 간판 계약금 80만원 | 내일 보내준대 has no price.
-  (findAmounts(told).some(({ role }) => role !== 'deposit') && hasProduct(withoutNames(told)));
-
 function promiseIn(text: string): Promised | undefined {
   const clauses = clauseStarts(text);
+  const amounts = findAmounts(text);
   for (const { index: start } of text.matchAll(/(?<=\s)\S/g)) {
-    const found = promiseAt(text, start, clauses);
-    if (found && (found.parts[1] || tellsOfMore(found.told))) return found;
+    // 31만 5천원
+    const isWithin = amounts.some((amount) => amount.start < start && amount.end > start);
+    const found = isWithin ? undefined : promiseAt(text, start, clauses);
+    if (!found) continue;
+    const isToCome = likelihood('later', text);
+    // 60만 부쳐왔네 | 나머지 60은 5일에 준다고, 50만원 보내야 함 | 말일에 50만원 보내야 함
+    const isOther =
+      findAmounts(found.told)[0] !== undefined &&
+      (found.parts[0]!.sum > 0 || (isToCome < 0.9 && likelihood('later', found.told) < 0.1));
+    if (found.parts[1] || isOther || isToCome < 0.5) return found;
   }
   return undefined;
 }
@@ -238,9 +243,10 @@ interface Clause {
   isMoved: boolean;
 }
 
-function clauseOf(text: string): Clause {
+/** Where the firm is to pay, goods have come in, and no money: 갈바 68만원 들어왔고 | 돈은 15일에 주기로 했어. */
+function clauseOf(text: string, isOwed = false): Clause {
   const hasMoved = (verb: VerbSpan) =>
-    (isOfMoney(verb) || verb.verb === 'refund') &&
+    ((isOfMoney(verb) && !(isOwed && verb.verb === 'receive')) || verb.verb === 'refund') &&
     !verb.isNegated &&
     !['coming', 'modifier'].includes(verb.mood);
   const isMoved =
@@ -251,10 +257,10 @@ function clauseOf(text: string): Clause {
 /** 간판 95만 | 선금 30만 받음 */
 const DEPOSIT = new RegExp(`(?<=\\d[천백만]*원?[\\s,(]+)${wordsFor('deposit')}(?:으?로)?\\s?(?=\\d)`);
 
-function clausesIn(text: string): Clause[] {
+function clausesIn(text: string, isOwed: boolean): Clause[] {
   const deposit = findDays(text, { today: today() })[0] && DEPOSIT.exec(text)?.index;
   const starts = [...new Set([...clauseStarts(text), ...(deposit ? [deposit] : [])])].sort((a, b) => a - b);
-  return starts.map((start, at) => clauseOf(text.slice(start, starts[at + 1]).replace(ENDS, '')));
+  return starts.map((start, at) => clauseOf(text.slice(start, starts[at + 1]).replace(ENDS, ''), isOwed));
 }
 
 /** 총 280만원이고, 금액은 260만원이야, 65만원 청구하면 돼 */
@@ -523,19 +529,57 @@ const isSpentIn = (text: string) =>
   hasInvoice(text) ||
   (!ownVerbs(text).some(isReceived) && (payoutIn(text) !== undefined || seemsSpent(text, '')));
 
+/** How much it counts that somebody is known as a supplier or client, or sounds like one. */
+const SIDE = 4;
+/** Whose the promised money is: all of the text tells it, and what is known of the work counts more. */
+function isToBePaid(text: string, told: string, { income }: Promised): boolean {
+  const party = partyOf(told, false);
+  const isClient = clientsIn(told)[0] !== undefined || soundsLikeCustomer(party);
+  const side = isSupplier(party) || isSpentIn(told) ? -SIDE : isClient ? SIDE : 0;
+  return hasInvoice(told) || likelihood('income', text, SIDE * (income - 0.5) + side) < 0.5;
+}
+
+/** 102만원인데 | 토요일에 정산하기로 */
+const IS_SUM = /(?<=\d[천백만]*원?)(?:이|인|임|입)[가-힣]*$/;
 const IS_LINKED = new RegExp(`(?<!${IN_PAST})고$`);
+const IS_OWED = new RegExp(wordsFor('credit', 'unpaid', 'owed', 'owedByUs'));
+/** 갈바 들어왔어 */
+const HAVE_COME = /들어[왔온옴와]\S*/;
+/** What was sold or bought for money that is promised is owed, however its words alone would be read: 메뉴판 보냈어 42만원. */
+function asOwed(matter: string, isSpent: boolean): string {
+  const isSaid = IS_OWED.test(matter) || BILL.test(matter) || likelihood('later', matter) > 0.5;
+  if (!findAmounts(matter)[0] || isSaid) return matter;
+  if (isSpent) return `${matter.replace(HAVE_COME, '입고')} 미지급`;
+  const seemsPaid = ownVerbs(matter).some(isOfMoney) || likelihood('paid', matter) > 0.5;
+  return seemsPaid && namesGoods(withoutNames(matter)) ? `${matter} 외상` : matter;
+}
+
+const reminderOf = (party: string, day: string, sum: string, isSpent: boolean) =>
+  `${party && `${party}${isSpent ? '한테' : ''} `}${day} ${sum} ${isSpent ? '보내야' : '받기로'} 함`;
+
+/** 나머지는 1월 5일에 준다네요, said right after a part has moved: with the party and what is left. */
+export function restPromised(party: string, said: string): string | undefined {
+  const text = withUnits(said);
+  const start = party.length + 1;
+  const promise = promiseAt(`${party} ${text}`, start, [0, start]);
+  const isSpent = claimOn(party, true).total <= 0;
+  const open = claimOn(party, !isSpent).total;
+  const [part, other] = promise?.parts ?? [];
+  return promise?.isRest && part && !other && open > 0
+    ? reminderOf(party, part.day, won(part.sum || open), isSpent)
+    : undefined;
+}
+
 /** The matters with what is told of the money that is still to come. */
 function withReminder(matters: readonly string[], promise: Promised, told: Told): string[] {
   const { text, clauses, party, isSpent, deal } = told;
-  // 김씨 51만원인데 30만원만 줬다. | 21만원은 금욜에 준다 했다: the rest goes where the first part went.
-  const isPaidOut = isSpent && likelihood('income', text) < 0.1 ? true : (promise.isPaidOut ?? isSpent);
   const remind = (day: string, sum: number) =>
-    `${party}${isPaidOut ? '한테' : ''} ${day} ${sum ? won(sum) : (promise.deposit ?? '잔금')} ${isPaidOut ? '보내야' : '받기로'} 함`;
+    reminderOf(party, day, sum ? won(sum) : (promise.deposit ?? '잔금'), isSpent);
   const remindOf = (open: number) =>
     promise.parts.map(({ day, sum }) => remind(day, sum || (promise.deposit ? 0 : open)));
   const named = findAmounts(text);
   const promised = sumOf(promise.parts, ({ sum }) => sum);
-  const claim = claimOn(party, !isPaidOut).total;
+  const claim = claimOn(party, !isSpent).total;
   const [come] = clauses.find(({ isMoved }) => isMoved)?.sums ?? [];
   const moved = come?.value ?? 0;
   const isOne = !clauses[1];
@@ -553,17 +597,21 @@ function withReminder(matters: readonly string[], promise: Promised, told: Told)
     (come || !(clauses[0]!.isMoved || promise.isRest))
   ) {
     const price = come ? partOf(moved + promised, moved, isSpent) : ` ${won(promised)}`;
-    return [`${text.slice(0, come?.start)}${price}`, ...remindOf(promised)];
+    const matter = `${text.slice(0, come?.start)}${price}`;
+    return [come ? matter : asOwed(matter, isSpent), ...remindOf(promised)];
   }
   const share = shareOf(portionsIn(text));
   const [price, other] = clauses.flatMap(({ sums, isMoved }) => (isMoved && !share ? [] : sums));
   const owed = price && !other ? price.value * (1 - share) : claim;
   const reminders = remindOf(Math.max(0, deal?.open ?? owed - (share ? 0 : moved)));
   // 우림전기가 110만원 계산서 보냈는데 | 말일까지 입금해달래
-  if (isPaidOut && BILL.test(text) && !hasInvoice(text))
+  if (isSpent && BILL.test(text) && !hasInvoice(text))
     return [text.replace(SUBJECT, '$1에서').replace(BILL_SENT, '청구서 왔어'), ...reminders];
   // 돈은 다음주에 준대: there is neither a day nor a sum to be remembered.
-  return promise.isRough && !promised && !share ? [...matters] : [...matters, ...reminders];
+  const isOpen = !come && !share && !deal?.text.includes('중에');
+  const last = matters.length - 1;
+  const done = matters.map((matter, at) => (at === last && isOpen ? asOwed(matter, isSpent) : matter));
+  return promise.isRough && !promised && !share ? done : [...done, ...reminders];
 }
 
 /** The matters of a text that tells of one party, each as a text of its own. */
@@ -575,22 +623,23 @@ export function mattersOfParty(typed: string): string[] {
   if (visits[1]) return visits;
   const day = workDayIn(text);
   const promise = promiseIn(day?.told ?? text);
-  const told = (promise?.told ?? day?.told ?? text).replace(ENDS, '');
-  const clauses = clausesIn(told);
+  const told = (promise?.told ?? day?.told ?? text).replace(ENDS, '').replace(promise ? IS_SUM : '', '');
+  const isSpent = promise ? isToBePaid(text, told, promise) : isSpentIn(told);
+  const clauses = clausesIn(told, promise !== undefined && isSpent);
   const [first] = clauses as [Clause];
   if (day && !isMoneyOnly(first)) clauses[0] = clauseOf(workOn(day, first));
   if (!promise && !clauses[1] && !day) return [typed];
   // 60만 보냈고 | 40만 남았는데 | 말일에 준대
   if (promise && clauses[1] && /남[았음는]/.test(clauses.at(-1)!.text))
     promise.parts[0]!.sum ||= clauses.pop()!.sums[0]?.value ?? 0;
-  const isSpent = isSpentIn(told);
-  const party = partyOf(clauses[0]!.text, isSpent || promise?.isPaidOut === true);
+  const party = partyOf(clauses[0]!.text, isSpent);
   const deal = dealIn(clauses, isSpent);
   const done = clauses[1] ? (deal ? [deal.text] : apart(clauses, party)) : [saidInFull(clauses[0]!.text)];
   const matters = day && isMoneyOnly(first) ? [...done, workOn(day, first)] : done;
   if (!promise) return deal || day || matters[1] ? matters : [typed];
   // 민들레빌라 공사비 | 말일에 120만원, 다음달 10일에 120만원 주신대요
-  const inFull = tellsOfMore(told) ? matters.map((matter) => saidInFull(matter)) : [];
-  if (!party) return inFull[0] ? inFull : [typed];
+  const inFull = promise.parts[1] && !findAmounts(told)[0] ? [] : matters.map((matter) => saidInFull(matter));
+  // 전기요금 85만원 3/25까지 납부: a bill that is owed until then
+  if (!party && !(inFull[0] && clauseStarts(text).includes(promise.told.length))) return [typed];
   return withReminder(inFull, promise, { text: told, clauses, party, isSpent, deal });
 }
