@@ -56,8 +56,9 @@ export function remindsOfMoney(text: string, said = today()): boolean {
   if (!moves[0] && !isPromised && !isOpen) return isAhead && isRegular;
   // 배너2개
   const words = wordsLeft(text, [...verbs, ...parties, ...findQuantities(text)]);
-  // "간판값 10일에 준대" names no sum that could be owed from now on.
-  if (sums[0] && !isOpen && !isRegular && (hasInvoice(text) || namesWork(words))) return false;
+  // "간판값 10일에 준대" names no sum that could be owed from now on, and "간판 계약금 80만원 내일 준대" no price.
+  const isPriced = sums.some(({ role }) => role !== 'deposit' && role !== 'balance');
+  if (isPriced && !isOpen && !isRegular && (hasInvoice(text) || namesWork(words))) return false;
   // 아직 못 보냈어 | 담주에 줘야 돼
   const areToCome = moves.every(
     ({ mood, isNegated }) => mood === 'coming' || isNegated || (mood === 'noun' && isAhead),
