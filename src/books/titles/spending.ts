@@ -199,10 +199,12 @@ function isFromSeller(text: string): boolean {
 
 /** How much it counts that a customer is named, or what such firms sell, beside how such texts are usually meant. */
 const NAMED = 3;
+/** 타카핀 6천: what names neither was rather bought, where nothing else is known of its words. */
+const UNNAMED = -1;
 const incomeOf = (text: string, client: string, goods: string) => {
   const mayWork = mayBePaid(client) || HIRED_PERSON.test(client);
   const isNamed = client ? soundsLikeCustomer(client) || !mayWork : namesSale(goods);
-  return likelihood('income', text, isNamed ? NAMED : 0);
+  return likelihood('income', text, isNamed ? NAMED : client || !goods ? 0 : UNNAMED);
 };
 /** One of those who are named, known or not */
 function customerAmong(text: string): string {
