@@ -25,6 +25,7 @@ import {
   FIRM_KIND,
   isAct,
   isFirmKind,
+  isGoodsWord,
   isNobody,
   isOfTrade,
   isPlace,
@@ -233,6 +234,7 @@ function knownOf(word: string): number {
   if (isDistrict(called) || isSupplyShop(called)) return isDistrict(called) ? 1 : 3.5;
   return (SHORT[called.length] ?? 0) - (isThing(called) ? 3.5 : 0);
 }
+const isTransfer = isWordFor('transfer');
 /** Whatever stands before a bare 미용실 or 1203호 belongs to it, unless nobody at all would be called so. */
 const HARDLY = -7;
 /** A name may begin with it, though by itself it names nobody: 상동 스시나라, 카페 온기. */
@@ -248,7 +250,7 @@ const isPlaceBefore = (word: string) =>
 /** "다온상사 강남점 간판", "현수막 9만원 김영수": the word that is the likeliest to be a name, with those beside it that belong to it. */
 export function guessNewClient(typed: string): string {
   // 천호대로 123 신축공사 가림막
-  const text = withResidentBehindDoor(withNamesJoined(typed)).replace(
+  const text = withResidentBehindDoor(withNamesJoined(typed.replace(/[[\]]/g, ' ').trim())).replace(
     /^[가-힣]{2,}(?:로|길) \d[\d-]*(?: |$)/,
     '',
   );
@@ -262,8 +264,17 @@ export function guessNewClient(typed: string): string {
   const sums = findAmounts(text);
   const isSum = (at: number) =>
     sums.some(({ start, end }) => words[at]!.start >= start && words[at]!.end <= end);
+  // 국민은행 이체, 철물점 자재: by what it was paid, and where it was bought.
+  const isWay = (at: number) => {
+    const [word, next = ''] = [said[at]!, said[at + 1]];
+    return IS_BANK.test(word) ? isTransfer(next) : isAnyShop(word) && isSupplyShop(word) && isGoodsWord(next);
+  };
   const isAddressed = (at: number) => /^(?:씨|님|고객님)/.test(said[at + 1] ?? '');
-  const all = odds.map((one, at) => (isSum(at) ? -9 : one + knownOf(said[at]!) + (isAddressed(at) ? 3 : 0)));
+  const all = odds.map((one, at) =>
+    isSum(at) || isWay(at) || !/[가-힣A-Za-z]/.test(said[at]!)
+      ? -9
+      : one + knownOf(said[at]!) + (isAddressed(at) ? 3 : 0),
+  );
   // Of "대한타일 한남카페 타일" the first, but of "김기사 불러서 보람빌라 간판" the house.
   const certain = all.findIndex((one, at) => one > 4 && !PERSON.test(withoutParticle(said[at]!)));
   const best = certain < 0 ? all.indexOf(Math.max(...all)) : certain;

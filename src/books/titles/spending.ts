@@ -9,6 +9,7 @@ import { residentOf } from '../../korean/names/residents';
 import { isBill, isMeal } from '../../korean/own-costs';
 import { collapseSpaces, wordsLeft } from '../../korean/text';
 import {
+  ARE_PLACES,
   HIRED_PERSON,
   isByTradesman,
   isFirmKind,
@@ -211,7 +212,9 @@ function customerAmong(text: string): string {
   const [known] = partiesIn(text);
   if (known) return known.name;
   const name = guessNewClient(text);
-  return soundsLikeCustomer(name) && !isDealer(name) && !isFirmKind(name) ? name : '';
+  // "한진기계 창고바닥 에폭시" says whose floor that is.
+  const isHisPlace = wordsIn(text).some((word, at) => at > 0 && ARE_PLACES.test(word));
+  return (isHisPlace || soundsLikeCustomer(name)) && !isDealer(name) && !isFirmKind(name) ? name : '';
 }
 
 /** In doubt it may be: then the user says so with a tap. */
@@ -375,6 +378,8 @@ export const isPaidOut = (kind: string) => ['spent', 'repaid', 'prepaid_out'].in
 const UNLIKELY = 0.1;
 /** Nearly everybody who writes so means money that goes the other way, and the books don't know the party on this side. */
 export function isUnlikely(text: string, { kind, party }: Money): boolean {
+  // Who gets his money back is told by the books.
+  if (findVerbs(text).some(({ verb }) => verb === 'refund')) return false;
   if (!isPaidOut(kind)) {
     const isKnown = resolveParty(party).exists && !isOnlySupplier(party);
     return !isKnown && incomeOf(text, party, '') < UNLIKELY;
