@@ -210,7 +210,9 @@ const incomeOf = (text: string, client: string, goods: string) => {
 /** One of those who are named, known or not */
 function customerAmong(text: string): string {
   const [known] = partiesIn(text);
-  if (known) return known.name;
+  // One of two who are called so
+  const theirs = known?.name ?? clientOfTitle(text, '').open?.written;
+  if (theirs) return theirs;
   const name = guessNewClient(text);
   // "한진기계 창고바닥 에폭시" says whose floor that is.
   const isHisPlace = wordsIn(text).some((word, at) => at > 0 && ARE_PLACES.test(word));
@@ -382,7 +384,7 @@ export function isUnlikely(text: string, { kind, party }: Money): boolean {
   if (findVerbs(text).some(({ verb }) => verb === 'refund')) return false;
   if (!isPaidOut(kind)) {
     const isKnown = resolveParty(party).exists && !isOnlySupplier(party);
-    return !isKnown && incomeOf(text, party, '') < UNLIKELY;
+    return !isKnown && incomeOf(text, party || customerAmong(text), '') < UNLIKELY;
   }
   const isTold = payoutIn(text) !== undefined || saysOwedByUs(text) || OF_FIRM.test(text);
   const before = tellsOfCost(text, party) ? -KNOWN : isTold ? -SEEMING : 0;
