@@ -360,7 +360,7 @@ const SEEMING = 2;
 export function seemsSpent(text: string, client: string): boolean {
   const known = isSpentByWords(text, client);
   // On which side a party stands, the books know better.
-  if (client) return known ?? false;
+  if (client || clientOfTitle(text, '').open) return known ?? false;
   const income =
     known === undefined
       ? incomeOf(text, customerAmong(text), text)
