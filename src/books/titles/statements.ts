@@ -209,10 +209,10 @@ function promiseAt(text: string, start: number, clauses: readonly number[]): Pro
 /** "조은세탁소 45만원 | 금요일에 준대" tells of nothing but the promise. */
 function promiseIn(text: string): Promised | undefined {
   const clauses = clauseStarts(text);
-  const amounts = findAmounts(text);
+  const whole = [...findAmounts(text), ...findDays(text, { today: today() })];
   for (const { index: start } of text.matchAll(/(?<=\s)\S/g)) {
-    // 31만 5천원
-    const isWithin = amounts.some((amount) => amount.start < start && amount.end > start);
+    // 31만 5천원, 다음주 화요일
+    const isWithin = whole.some((span) => span.start < start && span.end > start);
     const found = isWithin ? undefined : promiseAt(text, start, clauses);
     if (!found) continue;
     const isToCome = likelihood('later', text);
