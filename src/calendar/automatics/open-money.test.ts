@@ -403,8 +403,11 @@ test('a debt from earlier books is owed by a client and to a supplier', () => {
 test('two readings of one figure are offered, and not their sum', () => {
   state.currentUser = USERS.admin;
   booksOf();
+  const billed = openIn('하늘카페 스티커 30장 9천').filter((option) => option.startsWith('billed'));
+  expect(billed.toSorted()).toEqual(['billed 0.9', 'billed 9000']);
+  // Nobody spends 90 million so.
   const spent = openIn('철거폐기물 마대 30장 9천').filter((option) => option.startsWith('spent'));
-  expect(spent.toSorted()).toEqual(['spent 0.9', 'spent 9000']);
+  expect(spent).toEqual(['spent 0.9']);
 });
 
 test('what the user has said of a sum is asked no more, until the sum changes', () => {
