@@ -179,7 +179,10 @@ function promiseAt(text: string, start: number, clauses: readonly number[]): Pro
   const short = /(?<!\S)\d{1,4}(?=[은는]?(?:\s|$))/.exec(words)?.[0];
   // 50만 입금 | 나머지 50 월욜
   const isBehind = !isClause && later.search(NAMES_REST) > 0;
-  if (!isToCome || isBehind || !(isNamed || (isClause && (sum || short)))) return undefined;
+  // 현수막 5만원 월말 결제: its terms, and nobody's promise
+  const isTerm =
+    !isClause && !sum && !isRest && !IS_SAID.test(told) && verbs.every(({ mood }) => mood === 'noun');
+  if (!isToCome || isTerm || isBehind || !(isNamed || (isClause && (sum || short)))) return undefined;
   const left = collapseSpaces(
     wordsLeft(words, verbs)
       .replace(LABEL, ' ')
