@@ -137,6 +137,7 @@ test.each<[words: string, changed: object, isAsked?: 'asked']>([
   ['월요일로 넘겨야겠어', { start_date: '2026-05-25' }],
   ['KIND 월요일에 하기로 했어', { start_date: '2026-05-25' }, 'asked'],
   ['모레 같은 시간에 가', { start_date: '2026-05-22', start_time: '10:00' }, 'asked'],
+  ['월요일 같은 시간으로 미뤘어', { start_date: '2026-05-25', start_time: '10:00' }],
   ['3시로 바꿔줘', { start_date: '2026-05-21', start_time: '15:00' }],
   ['KIND에서 모레로 미루자고 하시네요', { start_date: '2026-05-22' }],
   ['손님이 하루 미루자네', { start_date: '2026-05-22' }],

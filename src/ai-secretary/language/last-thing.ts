@@ -49,7 +49,10 @@ function lastSet<S extends Span>(text: string, spans: readonly S[]): S | undefin
 /** What the words set of it; nothing where they are about anything else. */
 export function changeOfLast(text: string, thing: LastThing, around: Surroundings): Change | undefined {
   const clauses = clausesIn(text);
-  const { days, times, spans } = readFacts(text, around);
+  // 수요일 같은 시간으로 미뤘어: put on a day to come, whenever that was said.
+  const isMoved = clauses.some(({ verbs: said }) => said.some(({ verb }) => verb === 'move'));
+  const looking = isMoved ? 'ahead' : undefined;
+  const { days, times, spans } = readFacts(text, { ...around, looking });
   const isNew = findAmounts(text).length > 0 || namesNewMatter(text, thing, around);
   if (isNew || isAsking(readSentence(text, around))) return undefined;
   const isThatDay = days.every(({ from }) => from === thing.date);
