@@ -66,7 +66,7 @@ import {
   subcontractorIn,
   wordsIn,
 } from './payout';
-import { asksForWork, IS_NEW_WORK, namesGoods, namesOffer } from './priced-parts';
+import { asksForWork, IS_NEW_WORK, namesGoods, namesOffer, tellsOfWork } from './priced-parts';
 import { clientOfTitle, clientsIn, proposedClientsIn, withoutClient, withoutNames } from './title-client';
 
 /** What a new cost was booked as, where it may have been meant otherwise. */
@@ -223,7 +223,9 @@ function customerAmong(text: string): string {
 export function isSpentByFirm(title: TitleOfSum): boolean {
   const { client, work, text, typed, isClientKnown } = title;
   const goods = withoutClient(work, client);
-  if (isOfFirm(title) || MAY_BE_PAID.test(client) || mayBeTheirs(client, goods, text)) return true;
+  if (isOfFirm(title) || MAY_BE_PAID.test(client)) return true;
+  // "소라식당 물 새는거 잡아드림 8만" was no meal.
+  if (!tellsOfWork(text) && mayBeTheirs(client, goods, text)) return true;
   // "목공 인건비 40만원 보냄", "대한출력 출력비 6만원 이체함": who sent it to whom?
   if (isClientKnown) return HAS_SENT.test(text) && (LABOUR.test(title.words) || maySell(client));
   // "세광조명 LED등 12개 36만 외상"
