@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { anEvent } from '../../../test/fixtures';
-import { pageIsReady, reload } from '../../../test/loading';
+import { goTo, pageIsReady } from '../../../test/loading';
 import { openPage, run } from '../../../test/page';
 
 const settingsOf = (page: Page) =>
@@ -66,10 +66,14 @@ test('after a power cut the later state counts: the firm that was left is not en
   const onDisk = await page.evaluate(() => ({ ...localStorage }));
   await run(page, 'applyWorkspaceSwitch', 'nv-other', '다른 회사');
   await copyIs(page, 'zodaz_workspace_id', 'nv-other');
+  // The page is closed by then: an open one would take the old state for a change, and copy it.
+  const address = page.url();
+  await goTo(page, new URL('base.css', address).href);
   await page.evaluate((entries) => {
     localStorage.clear();
     Object.assign(localStorage, entries);
   }, onDisk);
-  await reload(page);
+  await goTo(page, address);
+  await pageIsReady(page);
   expect(await page.evaluate(() => localStorage.getItem('zodaz_workspace_id'))).toBe('nv-other');
 });
