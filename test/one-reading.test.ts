@@ -110,7 +110,7 @@ const NEW_NAMES: readonly [name: string, ...particles: string[]][] = [
   ['우림전기', '가', '는', '네'],
   ['누리인쇄', '가', '한테'],
   ['온새미로', '가', '는', '네'],
-  ['은하세탁', '이', '은', '네'],
+  ['은하수산', '이', '은', '네'],
 ];
 const TOLD: readonly ((who: string) => string)[] = [
   (who) => `${who} 입간판 13만원`,

@@ -68,44 +68,58 @@ function namesIn({ text, isNamedOtherwise }: Sentence): Example[] {
 }
 
 const RARE = 3;
-const ROUNDS = 30;
-const RATE = 0.3;
-const DECAY = 2e-5;
-/** The weight of each feature for the answer yes: a logistic regression, which always comes to the same. */
+/** The weight of each feature for the answer yes. */
 function weigh(examples: readonly Example[], most: number): Map<string, number> {
   const counts = new Map<string, number>();
   for (const { features } of examples)
     for (const feature of features) counts.set(feature, (counts.get(feature) ?? 0) + 1);
-  const known = new Set([...counts].flatMap(([feature, count]) => (count >= RARE ? feature : [])));
-  const all = regress(examples, known);
+  const all = regress(
+    examples,
+    [...counts].flatMap(([feature, count]) => (count >= RARE ? feature : [])),
+  );
   const kept = [...all].sort(([, a], [, b]) => Math.abs(b) - Math.abs(a)).slice(0, most);
-  return regress(examples, new Set(kept.map(([feature]) => feature)));
+  return regress(
+    examples,
+    kept.map(([feature]) => feature),
+  );
 }
 
-function regress(examples: readonly Example[], known: ReadonlySet<string>): Map<string, number> {
-  const weights = new Map<string, number>();
-  const slopes = new Map<string, number>();
-  const seen = examples.map(({ features, is }) => ({
-    features: features.filter((one) => known.has(one)),
-    is,
-  }));
-  for (let round = 0; round < ROUNDS; round++) {
-    for (let step = 0; step < seen.length; step++) {
-      // Far apart, so that no writer's sentences come in a row.
-      const { features, is } = seen[(step * 7919 + round * 131) % seen.length]!;
-      const scale = 1 / Math.sqrt(features.length || 1);
-      const sum = features.reduce((total, feature) => total + (weights.get(feature) ?? 0) * scale, 0);
-      const error = Number(is) - 1 / (1 + Math.exp(-sum));
-      for (const feature of features) {
-        const weight = weights.get(feature) ?? 0;
-        const slope = error * scale - weight * DECAY;
-        const before = (slopes.get(feature) ?? 1e-3) + slope * slope;
-        slopes.set(feature, before);
-        weights.set(feature, weight + (RATE * slope) / Math.sqrt(before));
-      }
+const ROUNDS = 120;
+/** How much it costs to rely on a feature, so that none counts much for a few sentences. */
+const PENALTY = 0.1;
+/** That makes opinions timid: on unknown writers they are right as often as they say when they are this much stronger. */
+const STRONGER = 1.4;
+/**
+ * Logistic regression by accelerated gradient descent, until it changes no more: then a few further sentences change little, and their
+ * order nothing.
+ */
+function regress(examples: readonly Example[], features: readonly string[]): Map<string, number> {
+  const places = new Map(features.map((feature, place) => [feature, place]));
+  const rows = examples.map(({ features: said }) =>
+    Int32Array.from(said.flatMap((one) => places.get(one) ?? [])),
+  );
+  const weights = new Float64Array(features.length);
+  const former = new Float64Array(features.length);
+  const ahead = new Float64Array(features.length);
+  // How steep the slope of each weight may be at most
+  const steepest = new Float64Array(features.length).fill(PENALTY);
+  for (const row of rows) for (const place of row) steepest[place]! += 0.25;
+  for (let round = 1; round <= ROUNDS; round++) {
+    const slopes = ahead.map((weight) => weight * PENALTY);
+    for (const [at, row] of rows.entries()) {
+      const scale = 1 / Math.sqrt(row.length || 1);
+      let sum = 0;
+      for (const place of row) sum += ahead[place]!;
+      const error = (1 / (1 + Math.exp(-sum * scale)) - Number(examples[at]!.is)) * scale;
+      for (const place of row) slopes[place]! += error;
+    }
+    former.set(weights);
+    for (let place = 0; place < weights.length; place++) {
+      weights[place] = ahead[place]! - slopes[place]! / steepest[place]!;
+      ahead[place] = weights[place]! + ((round - 1) / (round + 2)) * (weights[place]! - former[place]!);
     }
   }
-  return weights;
+  return new Map(features.map((feature, place) => [feature, weights[place]!]));
 }
 
 /** How many features say nearly all; the page loads them. */
@@ -114,16 +128,17 @@ const MOST: Record<string, number> = { income: 3000, later: 3000, ahead: 3000, n
 export default function learn(from: string, to: string) {
   const all = readSentences(from);
   const sentences = all.filter(({ entered }) => !entered);
+  const features = new Map(sentences.map(({ text }) => [text, featuresOfText(withoutMarks(text))]));
   const aboutTexts = Object.entries(QUESTIONS).map(([question, answer]): [string, Example[]] => [
     question,
     sentences.flatMap((sentence) => {
       const is = answer(sentence);
-      const features = featuresOfText(withoutMarks(sentence.text));
+      const said = features.get(sentence.text)!;
       // How a verb ends tells when something is, and not whose it is.
       const isOfTime = question === 'later' || question === 'ahead';
       return is === undefined
         ? []
-        : { features: isOfTime ? features : features.filter((feature) => !feature.startsWith('~')), is };
+        : { features: isOfTime ? said : said.filter((feature) => !feature.startsWith('~')), is };
     }),
   ]);
   const others = [
@@ -132,7 +147,7 @@ export default function learn(from: string, to: string) {
   ] as const;
   const learned = [...aboutTexts, ...others].map(([question, examples]) => {
     const weights = [...weigh(examples, MOST[question] ?? 1500)]
-      .map(([feature, weight]) => [feature, Math.round(weight * 100) / 100] as const)
+      .map(([feature, weight]) => [feature, Math.round(weight * STRONGER * 100) / 100] as const)
       .filter(([, weight]) => weight !== 0);
     console.log(`${question}: ${examples.length} examples, ${weights.length} features`);
     return [question, Object.fromEntries(weights)];

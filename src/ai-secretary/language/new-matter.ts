@@ -59,9 +59,13 @@ function namesOther(
   const isChange = verbs.some(({ verb }) => CHANGES_IT.includes(verb));
   // 오기사님 못 온대서: why, and not whose.
   const isReason = !isChange && !findDays(text, { today }).length;
-  const names = likelyNames(text).flatMap(({ word, start, likelihood: isName }) =>
-    isName > 0.9 && !verbs.some((verb) => verb.start === start) ? word.replace(PARTICLE, '') : [],
+  const likely = likelyNames(text).filter(({ start }) => !verbs.some((verb) => verb.start === start));
+  const names = likely.flatMap(({ word, likelihood: isName }) =>
+    isName > 0.9 ? word.replace(PARTICLE, '') : [],
   );
+  // 미소는 of 미소치과, whom the books know
+  const isMeant = (at: number) =>
+    likely.some(({ start, likelihood: isName }) => start === at && isName > 0.1);
   // 실측, of a client whose sign was entered
   const isOtherVisit = verbs.some(({ verb, start, end }) => {
     const work = text.slice(start, end).replace(PARTICLE, '');
@@ -70,7 +74,9 @@ function namesOther(
   return (
     isOtherVisit ||
     wordsIn(text).some((word) => senseOf(word) === 'all') ||
-    findParties(text, parties).some(({ isCertain, name }) => isCertain && !isOwn(name, thing)) ||
+    findParties(text, parties).some(
+      ({ isCertain, name, start }) => (isCertain || isMeant(start)) && !isOwn(name, thing),
+    ) ||
     wordsIn(text).some(
       (word) =>
         !isOwn(word, thing) &&

@@ -16,6 +16,7 @@ import {
   personAt,
   residentOf,
 } from '../../korean/names/residents';
+import { isMeal } from '../../korean/own-costs';
 import { findTimes } from '../../korean/times';
 import {
   ARE_PLACES,
@@ -228,11 +229,15 @@ function knownOf(word: string): number {
     withoutLegalForm(called) !== called
   )
     return 5;
-  if (!called.replace(DWELLING, '') || saysHow(called)) return -3.5;
-  if (isAnyShop(called) && called.length > 1) return -1;
-  if ((soundsLikeCustomer(called) && !isWorkWord(called)) || IS_BANK.test(called)) return 3.5;
-  if (isDistrict(called) || isSupplyShop(called)) return isDistrict(called) ? 1 : 3.5;
-  return (SHORT[called.length] ?? 0) - (isThing(called) ? 3.5 : 0);
+  if (!called.replace(DWELLING, '') || saysHow(called)) return -7;
+  // 커피, 국밥
+  if (isAnyShop(called) && called.length > 1) return isMeal(called) ? -7 : 0;
+  if (soundsLikeCustomer(called) && !isWorkWord(called)) return 5;
+  if (IS_BANK.test(called)) return 3.5;
+  if (isDistrict(called) || isSupplyShop(called)) return isDistrict(called) ? 1 : 5;
+  // 한빛실사, 정우출력: of goods some are called.
+  const isProduct = isProductOrSpecWord(called);
+  return (SHORT[called.length] ?? 0) - (isThing(called) ? (isProduct ? 3.5 : 7) : 0);
 }
 const isTransfer = isWordFor('transfer');
 /** Whatever stands before a bare 미용실 or 1203호 belongs to it, unless nobody at all would be called so. */
@@ -245,7 +250,9 @@ const isPlaceBefore = (word: string) =>
   isLegalForm(word) ||
   isPractice(word) ||
   isFirmKind(word) ||
-  OFFICE.test(word);
+  OFFICE.test(word) ||
+  // LH 남양주사업단
+  (/^[A-Z]{2,}$/.test(word) && !isThing(word));
 
 /** "다온상사 강남점 간판", "현수막 9만원 김영수": the word that is the likeliest to be a name, with those beside it that belong to it. */
 export function guessNewClient(typed: string): string {
@@ -270,15 +277,24 @@ export function guessNewClient(typed: string): string {
     return IS_BANK.test(word) ? isTransfer(next) : isAnyShop(word) && isSupplyShop(word) && isGoodsWord(next);
   };
   const isAddressed = (at: number) => /^(?:씨|님|고객님)/.test(said[at + 1] ?? '');
+  // 올리브 헤어: only both together are called so.
+  const isShopCalled = (at: number) =>
+    isAnyShop(said[at]!) &&
+    said[at]!.length > 1 &&
+    !isMeal(said[at]!) &&
+    odds[at - 1]! > -3.5 &&
+    odds[at - 1]! + knownOf(said[at - 1]!) < 0 &&
+    !isSum(at - 1) &&
+    !isThing(said[at - 1]!) &&
+    soundsLikeCustomer(said[at - 1]! + said[at]!);
+  const known = (at: number) => (isShopCalled(at) ? 5 : knownOf(said[at]!)) + (isAddressed(at) ? 3 : 0);
   const all = odds.map((one, at) =>
-    isSum(at) || isWay(at) || !/[가-힣A-Za-z]/.test(said[at]!)
-      ? -9
-      : one + knownOf(said[at]!) + (isAddressed(at) ? 3 : 0),
+    isSum(at) || isWay(at) || !/[가-힣A-Za-z]/.test(said[at]!) ? -9 : one + known(at),
   );
   // Of "대한타일 한남카페 타일" the first, but of "김기사 불러서 보람빌라 간판" the house.
   const certain = all.findIndex((one, at) => one > 4 && !PERSON.test(withoutParticle(said[at]!)));
   const best = certain < 0 ? all.indexOf(Math.max(...all)) : certain;
-  if (!(all[best]! > -0.05)) return '';
+  if (!(all[best]! > 0)) return '';
   const isWhole = (word: string) => withoutParticle(word) !== word || isBeside(word);
   const endFrom = (from: number) => {
     let end = from + 1;
@@ -289,7 +305,7 @@ export function guessNewClient(typed: string): string {
       BRANCH_SUFFIX_REGEX.test(said[at]!) ||
       // 정자동 이모
       CALLED.test(said[at]!) ||
-      odds[at]! > -3;
+      odds[at]! > -2.5;
     while (
       end < said.length &&
       isBelow(end) &&

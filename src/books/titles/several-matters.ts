@@ -91,7 +91,7 @@ function likelyIn(text: string) {
   const isRow = words.some((word) => word.isBeforeSum && seemsNamed(word));
   // 참숯골 80만 입금 / 별내음 25만 입금, 박기공 28만 조공 16만: what stands where others are named is rather a name.
   const isAlike = ({ name, likelihood, isBeforeSum }: (typeof words)[number]) =>
-    isRow && isBeforeSum && (likelihood > 0.1 || isWorker(name));
+    isRow && isBeforeSum && (likelihood > 0.02 || isWorker(name));
   const isNone = (name: string) =>
     name.length < 2 || (isNobody(name) && !isWorker(name)) || isAct(name) || endsClause(name);
   return words.filter((word) => !isNone(word.name) && (seemsNamed(word) || isAlike(word)));

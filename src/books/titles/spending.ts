@@ -11,6 +11,7 @@ import { collapseSpaces, wordsLeft } from '../../korean/text';
 import {
   ARE_PLACES,
   HIRED_PERSON,
+  isAct,
   isByTradesman,
   isFirmKind,
   isMaterial,
@@ -198,14 +199,16 @@ function isFromSeller(text: string): boolean {
   );
 }
 
-/** How much it counts that a customer is named, or what such firms sell, beside how such texts are usually meant. */
+/** How much it counts that the words are known to say so, likely do, or only seem to, beside how such sentences are usually meant. */
+const KNOWN = 6;
+const LIKELY = 2.5;
+const SEEMING = 1;
+/** The same for a customer who is named, or what such firms sell. */
 const NAMED = 3;
-/** 타카핀 6천: what names neither was rather bought, where nothing else is known of its words. */
-const UNNAMED = -1;
 const incomeOf = (text: string, client: string, goods: string) => {
   const mayWork = mayBePaid(client) || HIRED_PERSON.test(client);
   const isNamed = client ? soundsLikeCustomer(client) || !mayWork : namesSale(goods);
-  return likelihood('income', text, isNamed ? NAMED : client || !goods ? 0 : UNNAMED);
+  return likelihood('income', text, isNamed ? NAMED : client || !goods ? 0 : -SEEMING);
 };
 /** One of those who are named, known or not */
 function customerAmong(text: string): string {
@@ -234,7 +237,9 @@ export function isSpentByFirm(title: TitleOfSum): boolean {
   // "3만원" names nothing that may have been bought.
   if (!isCustomer && !namesGoods(work)) return client !== '' || work !== '';
   const isCost = !isCustomer && (mayHaveSold(client, goods) || tellsOfCost(text, client));
-  return isCost || (work !== '' && incomeOf(typed, client, work) < 0.5);
+  // 욕조 철거 35만원: what is done has been ordered by somebody.
+  const isDone = wordsIn(work).some((word) => isAct(word) && !word.endsWith('비'));
+  return isCost || (work !== '' && !isDone && incomeOf(typed, client, work) < 0.5);
 }
 
 /** "인부 3명", "용역 두명", "목공 2품", "철거 김반장팀", "김반장 외 2명", "박씨 김씨" */
@@ -352,22 +357,18 @@ const EVIDENCE: readonly (readonly [isSpent: boolean, says: Says])[] = [
   [true, namesSeller],
   [true, namesWhatIsBought],
 ];
+const evidenceIn = (text: string, client: string) => EVIDENCE.find(([, says]) => says(text, client));
 /** What the words alone say; nothing where they leave it open. */
 export const isSpentByWords = (text: string, client: string): boolean | undefined =>
-  EVIDENCE.find(([, says]) => says(text, client))?.[0];
-/** How much it counts that the words are known to say so, and that they only seem to, beside how such sentences are usually meant. */
-const KNOWN = 4;
-const SEEMING = 2;
+  evidenceIn(text, client)?.[0];
 /** Whether the firm seems to have spent it: then that is offered first. */
 export function seemsSpent(text: string, client: string): boolean {
-  const known = isSpentByWords(text, client);
+  const [isSpent, says] = evidenceIn(text, client) ?? [];
   // On which side a party stands, the books know better.
-  if (client || clientOfTitle(text, '').open) return known ?? false;
-  const income =
-    known === undefined
-      ? incomeOf(text, customerAmong(text), text)
-      : likelihood('income', text, known ? -KNOWN : KNOWN);
-  return income < 0.5;
+  if (client || clientOfTitle(text, '').open) return isSpent ?? false;
+  if (isSpent === undefined) return incomeOf(text, customerAmong(text), text) < 0.5;
+  const before = says === namesWhatIsBought && !OF_FIRM.test(text) ? SEEMING : KNOWN;
+  return likelihood('income', text, isSpent ? -before : before) < 0.5;
 }
 
 interface Money {
@@ -389,13 +390,14 @@ export function isUnlikely(text: string, { kind, party }: Money): boolean {
     return !isKnown && incomeOf(text, party || customerAmong(text), '') < UNLIKELY;
   }
   const isTold = payoutIn(text) !== undefined || saysOwedByUs(text) || OF_FIRM.test(text);
-  const before = tellsOfCost(text, party) ? -KNOWN : isTold ? -SEEMING : 0;
+  const before = tellsOfCost(text, party) || hasInvoice(text) ? -KNOWN : isTold ? -LIKELY : 0;
   return !isSupplier(party) && likelihood('income', text, before) > 1 - UNLIKELY;
 }
 
+const NAMES_DEPOSIT = new RegExp(wordsFor('deposit'));
 /** Nearly everybody who writes so has been paid already, whatever the words seem to say. */
 const isSurelyPaid = (text: string, { kind, received }: Money) =>
-  kind === 'billed' && received === undefined && likelihood('paid', text) > 0.99;
+  kind === 'billed' && received === undefined && !NAMES_DEPOSIT.test(text) && likelihood('paid', text) > 0.97;
 
 /** Money of the likelier side comes first, and of that what is likelier paid or owed. That alone makes nothing certain. */
 export function likelierFirst<Option extends Money>(

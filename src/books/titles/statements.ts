@@ -212,8 +212,10 @@ function promiseAt(text: string, start: number, clauses: readonly number[]): Pro
 /** "조은세탁소 45만원 | 금요일에 준대" tells of nothing but the promise. */
 function promiseIn(text: string): Promised | undefined {
   const clauses = clauseStarts(text);
-  const whole = [...findAmounts(text), ...findDays(text, { today: today() })];
+  const days = findDays(text, { today: today() });
+  const whole = [...findAmounts(text), ...days];
   for (const { index: start } of text.matchAll(/(?<=\s)\S/g)) {
+    if (!days.some((day) => day.end > start)) return undefined;
     // 31만 5천원, 다음주 화요일
     const isWithin = whole.some((span) => span.start < start && span.end > start);
     const found = isWithin ? undefined : promiseAt(text, start, clauses);

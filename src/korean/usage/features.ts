@@ -16,6 +16,7 @@ const SYNONYM = new RegExp([...FIRST_OF.keys()].sort((a, b) => b.length - a.leng
 const plain = (text: string) =>
   text
     .replace(SYNONYM, (word) => FIRST_OF.get(word)!)
+    .replace(/\d{4}-\d\d?-\d\d?/g, '0월 0일')
     .replace(/\d[\d,.]*/g, '0')
     // 4만4천원, 44,000원
     .replace(/0(?:[천백만억]+0?)+|0(?=원)/g, '0만')

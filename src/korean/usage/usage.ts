@@ -13,6 +13,19 @@ function judge(question: keyof typeof weights, features: readonly string[], befo
   return 1 / (1 + Math.exp(-sum - before));
 }
 
+const MOST_KEPT = 100;
+/** While a text is typed, many readers ask about the same words. */
+function keepingAnswers<Answer>(answer: (text: string) => Answer): (text: string) => Answer {
+  const answers = new Map<string, Answer>();
+  return (text) => {
+    const known = answers.get(text) ?? answer(text);
+    if (answers.size >= MOST_KEPT) answers.clear();
+    answers.set(text, known);
+    return known;
+  };
+}
+const featuresOf = keepingAnswers(featuresOfText);
+
 /** What may be asked of a text. */
 export type Question =
   /** Does its money come from a client? Else the firm pays it. */
@@ -31,10 +44,10 @@ export type Question =
  * it speaks for no.
  */
 export const likelihood = (question: Question, text: string, before = 0): number =>
-  judge(question, featuresOfText(text), before);
+  judge(question, featuresOf(text), before);
 
 /** For each word of a text, where it stands and how likely it is a part of a party's name. */
-export function likelyNames(text: string) {
+export const likelyNames = keepingAnswers((text) => {
   const words = wordsOf(text);
   const plain = words.map((one) => one.plain);
   return words.map(({ word, start, end }, at) => ({
@@ -43,4 +56,4 @@ export function likelyNames(text: string) {
     end,
     likelihood: judge('name', featuresOfWord(plain, at)),
   }));
-}
+});
