@@ -6,6 +6,7 @@ import { IN_PAST } from '../../korean/looking';
 import { findAmounts } from '../../korean/money/amounts';
 import type { PartyNames } from '../../korean/names/parties';
 import { FORM_OF_ADDRESS } from '../../korean/names/residents';
+import { billIn, isBill } from '../../korean/own-costs';
 import { ownVerbs } from '../../korean/own-verbs';
 import type { Span } from '../../korean/span';
 import { collapseSpaces, withoutSpans, wordsLeft } from '../../korean/text';
@@ -19,10 +20,11 @@ import {
   isWorker,
   peopleNamedIn,
 } from '../../korean/trade-words';
-import { likelyNames } from '../../korean/usage/usage';
+import { likelihood, likelyNames } from '../../korean/usage/usage';
 import { endsClause, findVerbs, isOfMoney, saidInFull, type VerbSpan } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';
 import { partyNames } from '../party/vendors';
+import { sumOf } from '../rules/amounts';
 import { isAnyShop, soundsLikeCustomer, withoutParticle } from './new-client';
 import { namesGoods } from './priced-parts';
 import { clauseStarts, ENDS, mattersOfParty } from './statements';
@@ -114,6 +116,25 @@ function partiesIn(text: string, names: PartyNames): Named[] {
   const isGoal = ({ start, end, name }: Named) =>
     !name.endsWith('로') && (text.startsWith('로', end) || text.slice(start, end).endsWith('로'));
   return parties.filter((party) => !isGoal(party)).sort((a, b) => a.start - b.start);
+}
+
+/** 월세 88만원이랑 관리비 12만원: costs of different kinds are booked apart, so each stands for its matter as a name does. */
+function costsIn(text: string): Named[] {
+  const sums = findAmounts(text).filter(({ role }) => role !== 'vat');
+  if (!sums[1] || !isBill(text) || likelihood('income', text) > 0.1) return [];
+  // 점심 2만원 저녁 3만원 총 5만원, 월세 88만원 중에 50만원
+  const all = sumOf(sums, ({ value }) => value);
+  if (sums.some(({ value, end }) => (sums[2] && value * 2 === all) || /^\s?중/.test(text.slice(end))))
+    return [];
+  const costs = sums.map(({ start: to, end }, at) => {
+    const from = sums[at - 1]?.end ?? 0;
+    // 관리비, which others may pay as well
+    const name =
+      billIn(text.slice(from, end)) || (/[가-힣]*[^에엔\s](?=\s*$)/.exec(text.slice(from, to))?.[0] ?? '');
+    const start = text.indexOf(name, from);
+    return { kind: 'party', name, start, end: start + name.length };
+  });
+  return costs.every(({ name }) => name) ? costs : [];
 }
 
 /** What a line names, where names are out of the others' sight. */
@@ -241,8 +262,13 @@ function partedByParties(text: string, parties: readonly Named[]): string[] {
   const ofLast = within(values, name.end, clauseEnd);
   const verbStart = within(verbs, last)[0]?.start ?? clauseEnd;
   const valueStart = Math.min(verbStart, ...ofLast.map(({ start }) => start));
+  // 하늘카페 50만 한빛상사 30만 어제 입금: a day behind all sums is that of each.
+  const sum = within(sums, name.end, clauseEnd).at(-1);
+  const isDayOfAll = sum && days.every(({ start }) => start >= sum.end);
   const valueEnd = Math.max(
-    ...ofLast.map(({ start, end }) => end - (TO.exec(text.slice(start, end))?.[0].length ?? 0)),
+    ...(isDayOfAll ? [sum] : ofLast).map(
+      ({ start, end }) => end - (TO.exec(text.slice(start, end))?.[0].length ?? 0),
+    ),
   );
   const ofAll = (said: string, isNameLast: boolean) => {
     // 오전에 하늘카페 오후에 미소치과 실측
@@ -322,7 +348,8 @@ function toldOfEach(line: string, names: PartyNames = partyNames()): string[] {
   const text = collapseSpaces(line.replace(JOINED_NOTE, '$1, '))
     .replace(NEXT_DOOR, '')
     .replace(NEXT_HOME, '$1 $&');
-  const parties = partiesIn(text, names);
+  const named = partiesIn(text, names);
+  const parties = named[0] ? named : costsIn(text);
   const told = parties[1] ? partedByParties(text, parties) : [];
   return told[1] ? told : [line];
 }
