@@ -4,6 +4,7 @@
  */
 import { today } from '../../core/values/dates';
 import { endsInConsonant } from '../../core/values/hangul';
+import { TITLE_TAG } from '../../korean/chat-message';
 import { BANK } from '../../korean/codes';
 import { findDays } from '../../korean/days';
 import { findAmounts } from '../../korean/money/amounts';
@@ -217,7 +218,7 @@ const isThing = (called: string) =>
   /^\d|^별도$/.test(called);
 
 /** So short a word is rarely a name: by its length. */
-const SHORT = [0, -3, -1];
+const SHORT = [0, -3];
 /** What is known of a word, in favour of a name or against one: as likelihoods are counted, by the logarithm of its odds. */
 function knownOf(word: string): number {
   const called = withoutParticle(word);
@@ -254,8 +255,13 @@ const isPlaceBefore = (word: string) =>
   // LH 남양주사업단
   (/^[A-Z]{2,}$/.test(word) && !isThing(word));
 
+const TAG = new RegExp(`^${TITLE_TAG}`);
 /** "다온상사 강남점 간판", "현수막 9만원 김영수": the word that is the likeliest to be a name, with those beside it that belong to it. */
 export function guessNewClient(typed: string): string {
+  // [실측/견적] 하늘카페: a kind of job names nobody, as long as somebody stands behind it.
+  const [tag = ''] = TAG.exec(typed) ?? [];
+  const named = tag && guessNewClient(typed.slice(tag.length));
+  if (named) return named;
   // 천호대로 123 신축공사 가림막
   const text = withResidentBehindDoor(withNamesJoined(typed.replace(/[[\]]/g, ' ').trim())).replace(
     /^[가-힣]{2,}(?:로|길) \d[\d-]*(?: |$)/,

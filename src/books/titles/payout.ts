@@ -116,7 +116,9 @@ const IS_FOR_GOODS = new RegExp(`^(?:원단|천|잉크|토너|용지|${wordsFor(
 /** What is made or done for a customer. */
 export const isSold = (word: string) => isProductOrSpecWord(word) && !/^\d/.test(word) && !isCost(word);
 export const namesSale = (words: string) =>
-  wordsIn(words).some((word, at, all) => isSold(word) && !IS_FOR_GOODS.test(all[at + 1] ?? ''));
+  wordsIn(words).some(
+    (word, at, all) => isSold(withoutParticle(word)) && !IS_FOR_GOODS.test(all[at + 1] ?? ''),
+  );
 /** "아크릴 5장", "크레인 2일" */
 export const namesOnlyCosts = (words: string) => !namesSale(words) && wordsIn(words).some(isCost);
 
@@ -297,15 +299,19 @@ export function namedPayee(title: string): string {
 const IS_BY_CLIENT =
   /(?:님|고객|손님|주인|세입자|건물주|사장|대표|원장|사모)(?:이|가|께서)(?![가-힣])|(?<=[가-힣])(?:(?<!점)심|셨[가-힣]*|시고|시네요?)(?![가-힣])|준(?:대|다고|다네)(?:요|\s?[함했]\S*)?(?![가-힣])/;
 export const isByClient = (text: string) => IS_BY_CLIENT.test(text);
-/** 받음, 들어옴, 입금됨; but 입금해줌 is said of both directions. */
+/** 받음, 들어옴, 입금됨; but 입금해줌 is said of both directions, and 영수증 받음 of no money. */
 const hasCome = (text: string, { verb, isNegated, start, end }: VerbSpan) =>
-  verb === 'receive' && !isNegated && !/^입금(?!\s?(?:됨|됐|되었|확인))/.test(text.slice(start, end));
+  verb === 'receive' &&
+  !isNegated &&
+  !/^입금(?!\s?(?:됨|됐|되었|확인))/.test(text.slice(start, end)) &&
+  !/(?:영수증|계산서|명세[서표])[은는을도]?\s*$/.test(text.slice(0, start));
 
 /** 팔았어; but a supplier's goods come by 납품, too. */
 const hasSold = (text: string, { verb, isNegated, start }: VerbSpan) =>
   verb === 'sell' && !isNegated && text.startsWith('팔', start);
 
-const tellsOfIncome = (text: string) =>
+/** 20만원 들어왔어, 30만원 팔았어 */
+export const tellsOfIncome = (text: string) =>
   isByClient(text) || findVerbs(text).some((verb) => hasCome(text, verb) || hasSold(text, verb));
 
 /** What is open with a supplier already, or was asked for by him: 외상값, 미수금 30만원 입금 부탁드립니다 */

@@ -65,6 +65,7 @@ import {
   saysOwedByUs,
   sellsGoods,
   subcontractorIn,
+  tellsOfIncome,
   wordsIn,
 } from './payout';
 import { asksForWork, IS_NEW_WORK, namesGoods, namesOffer, tellsOfWork } from './priced-parts';
@@ -204,7 +205,7 @@ const KNOWN = 6;
 const LIKELY = 2.5;
 const SEEMING = 1;
 /** The same for a customer who is named, or what such firms sell. */
-const NAMED = 3;
+const NAMED = 2.5;
 const incomeOf = (text: string, client: string, goods: string) => {
   const mayWork = mayBePaid(client) || HIRED_PERSON.test(client);
   const isNamed = client ? soundsLikeCustomer(client) || !mayWork : namesSale(goods);
@@ -346,7 +347,7 @@ const namesWhatIsBought: Says = (text, client) => {
 /** The first of these that holds says whether the firm has spent it. */
 const EVIDENCE: readonly (readonly [isSpent: boolean, says: Says])[] = [
   [true, (text) => payoutIn(text) !== undefined || hasInvoice(text)],
-  [false, isOwnOffer],
+  [false, (text, client) => isOwnOffer(text, client) || (!client && tellsOfIncome(text))],
   [false, (text, client) => asksForPrice(text, client) || asksForWork(text)],
   // "김순자 싱크대 5만원 받았고 문고리는 나중에", "김순자 창틀 실리콘 9만원 내일 준대"
   [
@@ -367,7 +368,7 @@ export function seemsSpent(text: string, client: string): boolean {
   // On which side a party stands, the books know better.
   if (client || clientOfTitle(text, '').open) return isSpent ?? false;
   if (isSpent === undefined) return incomeOf(text, customerAmong(text), text) < 0.5;
-  const before = says === namesWhatIsBought && !OF_FIRM.test(text) ? SEEMING : KNOWN;
+  const before = says === namesWhatIsBought && !OF_FIRM.test(text) ? LIKELY : KNOWN;
   return likelihood('income', text, isSpent ? -before : before) < 0.5;
 }
 
@@ -397,7 +398,7 @@ export function isUnlikely(text: string, { kind, party }: Money): boolean {
 const NAMES_DEPOSIT = new RegExp(wordsFor('deposit'));
 /** Nearly everybody who writes so has been paid already, whatever the words seem to say. */
 const isSurelyPaid = (text: string, { kind, received }: Money) =>
-  kind === 'billed' && received === undefined && !NAMES_DEPOSIT.test(text) && likelihood('paid', text) > 0.97;
+  kind === 'billed' && received === undefined && !NAMES_DEPOSIT.test(text) && likelihood('paid', text) > 0.95;
 
 /** Money of the likelier side comes first, and of that what is likelier paid or owed. That alone makes nothing certain. */
 export function likelierFirst<Option extends Money>(
