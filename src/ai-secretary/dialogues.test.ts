@@ -213,6 +213,49 @@ test.each([
   expect(entriesOffered()[0]).toMatchObject({ entryType: 'collection', amount, vendorName: PARTY });
 });
 
+test.each([
+  `${PARTY} 드디어 나머지 다 입금했어 휴`,
+  `아 그 ${PARTY} 사장님이 어제 밤에 잔금 다 넣어줬더라`,
+  `${PARTY} 잔금 안 들어온 줄 알았는데 들어와 있네`,
+  `${PARTY} 이제 다 받았음`,
+  `${PARTY} 입금됐다 백`,
+  `지난 금요일에 ${PARTY}에서 100 들어온 거 넣어줘`,
+])('"%s" pays all that is open', async (said) => {
+  await handleUserCommand(said);
+  expect(entriesOffered()[0]).toMatchObject({ entryType: 'collection', amount: 1_000_000 });
+});
+
+test.each(['외상값 오늘 싹 정리했어', '외상 깔끔하게 털었어', '사장님한테 남은 돈 다 드렸어'])(
+  '"%s" pays all that a supplier is owed',
+  async (words) => {
+    state.clients.push(aClient({ id: 's', client_name: '세광LED', memo: '[매입거래처]' }));
+    applyRows(
+      [70_000, 330_000].map((sum) => aDocument('purchase', sum, { party: '세광LED', id: `b${sum}` })),
+    );
+    await handleUserCommand(`세광LED ${words}`);
+    expect(entriesOffered()[0]).toMatchObject({ entryType: 'payment', amount: 400_000 });
+  },
+);
+
+test.each(['십자가 240만에 달았고 절반만 받았어', '벽화 240만 했는데 반 먼저 받았어'])(
+  'of "%s" half is received',
+  async (words) => {
+    await handleUserCommand(`새봄교회 ${words}`);
+    await handleUserCommand('응');
+    const job = state.events.find(({ client_name }) => client_name === '새봄교회');
+    expect(job).toMatchObject({ amount: 2_400_000, paid_amount: 1_200_000 });
+  },
+);
+
+test('of a part without its sum, the user says how much it was', async () => {
+  await handleUserCommand(`${PARTY}에서 돈을 조금 보내주셨대, 다는 아니고 일부만`);
+  expect(lastText()).toContain('얼마인가요');
+  await handleUserCommand('다는 아니고 일부만');
+  expect(entriesOffered()).toEqual([]);
+  await handleUserCommand('30만원');
+  expect(entriesOffered()[0]).toMatchObject({ entryType: 'collection', amount: 300_000 });
+});
+
 test('what is sold at a discount is offered at what remains', async () => {
   await handleUserCommand('초롱유치원 현수막 3장 9만원 카드결제 할인 5천원');
   expect(entriesOffered()[0]).toMatchObject({ entryType: 'sales', amount: 85_000, paymentStatus: 'paid' });

@@ -16,13 +16,17 @@ export interface Quantity extends Span<'quantity'> {
 
 /** But 세종 and 두부 count nothing. */
 const NATIVE_COUNT = new RegExp(
-  String.raw`(?<![가-힣\d])(${COUNT})\s?(개|장|대|세트|권|롤|박스|줄|켤레|통|벌|곳|군데|명|조|짝|폭|틀|묶음|봉)${WORD_END}`,
+  String.raw`(?<![가-힣\d])(${COUNT})\s?(개|장|대|세트|권|롤|박스|줄|켤레|통|벌|곳|군데|명|분|조|짝|폭|틀|묶음|봉)${WORD_END}`,
   'g',
 );
 const WORKER = `(?<![가-힣])(?:알바생?|직원|사람|${wordsFor('worker')})`;
 const IS_WORKER = new RegExp(`${WORKER}\\s?$`);
-/** 알바 둘, 목수 셋이서, 의자 넷; but 인터넷 counts nothing. */
-const SEVERAL = new RegExp(`(?<=[가-힣]\\s|${WORKER})([둘셋넷])(?:이서?)?(?![가-힣])`, 'g');
+/** 알바 둘, 목수 셋이서, 직원 둘한테, 의자 넷; but 인터넷 counts nothing. */
+const FROM_TWO = ['둘', '셋', '넷', '다섯', '여섯'];
+const SEVERAL = new RegExp(
+  `(?<=[가-힣]\\s|${WORKER})(${FROM_TWO.join('|')})(?:이서?|한테|에게)?(?![가-힣])`,
+  'g',
+);
 const UNIT_AFTER = new RegExp(String.raw`^\s?(${COUNTER})${WORD_END}`, 'i');
 const LABEL = /(?:수량|개수|매수|Q'?TY)\s*[:：]?\s*$/i;
 /** "김반장 외 2명" are three. */
@@ -68,11 +72,13 @@ export function findQuantities(
   });
   const spelled = findForms<Quantity, { pattern: RegExp }>(visible, [{ pattern: NATIVE_COUNT }], (match) => {
     const [, number = '', unit = ''] = match;
-    return { kind: 'quantity', value: readNumeral(number), unit, measure: measureOf(unit) };
+    // Minutes are counted otherwise: 두 분 are people, and 이분 is a time.
+    const counted = unit === '분' ? '명' : unit;
+    return { kind: 'quantity', value: readNumeral(number), unit: counted, measure: measureOf(counted) };
   });
   const several = findForms<Quantity, { pattern: RegExp }>(visible, [{ pattern: SEVERAL }], (match) => {
     const unit = IS_WORKER.test(visible.slice(0, match.index)) ? '명' : '개';
-    return { kind: 'quantity', value: '둘셋넷'.indexOf(match[1]!) + 2, unit, measure: unit };
+    return { kind: 'quantity', value: FROM_TWO.indexOf(match[1]!) + 2, unit, measure: unit };
   });
   return [...counted, ...spelled, ...several].sort((a, b) => a.start - b.start);
 }

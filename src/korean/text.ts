@@ -44,7 +44,7 @@ export const oneOf = (words: string) =>
 /** What is tacked onto a sum or a number of things: 30만원에, 3장만, 2개씩, 만원씩이요. */
 const PARTICLES = `(?:씩)?${oneOf(`
   에 에요 예요 에서 으로 로 은 는 이 가 을 를 도 만 의 이고 이랑 랑 하고 과 와 이나 나 까지 까지만 부터 씩 정도 쯤 가량 안팎
-  중 중에 중에서 이요 이에요 입니다 이다 이야 이래 이래요 이네 임 인데 이며 이라 이라고 라고 이면 이라면 짜리 내외 선 만요 요 대 어치 으로만 에만
+  중 중에 중에서 이요 이에요 입니다 이다 이야 이래 이래요 이네 임 인데 이며 이라 이라고 라고 이면 이라면 짜리 내외 선 만요 요 이?[었였엿](?:어요?|네요?|음|다|는데) 대 어치 으로만 에만
 `)}`;
 /** A particle that ends its word. */
 export const PARTICLE_END = `${PARTICLES}(?![가-힣A-Za-z0-9])`;

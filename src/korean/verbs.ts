@@ -156,7 +156,7 @@ const [doneStems, doneForms] = shapesIn(DONE_STEMS);
 const [moneyStems, moneyForms] = shapesIn(MONEY_STEMS);
 const [dayStems, dayForms] = shapesIn(DAY_STEMS);
 /** 30만원, 자재비, 물건값, 일당, 외상, 통장에; 35만원 아직 못, 18만원 현금으로 */
-const BEHIND_MONEY = raw`(?<=(?:원|만|천|비|값|금|세|료|당|외상|통장에)\s?(?:(?:아직|먼저|우선|바로|오늘|어제|다|못|안|(?:${wordsFor('cash')}|계좌|통장|카드|토스|카톡)(?:으로|로)?)\s?){0,3})`;
+const BEHIND_MONEY = raw`(?<=(?:원|만|천|비|값|금|세|료|당|돈|외상|통장에)\s?(?:(?:${UNDERSTOOD}+|아직|먼저|우선|바로|오늘|어제|드디어|다|싹|전부|모두|마저|깔끔하게|깨끗이|못|안|(?:${wordsFor('cash')}|계좌|통장|카드|토스|카톡)(?:으로|로)?)\s?){0,3})`;
 /** 금요일로, 하루, 두 시간 더; also where the day is marked as understood */
 const BEHIND_DAY = raw`(?<=(?:${UNDERSTOOD}|로|루|틀|흘|일|주|간|분)(?:\s?(?:더|정도|쯤))?\s?)`;
 
@@ -199,6 +199,8 @@ const ENDINGS: readonly [mood: Mood, pattern: string, isNegated?: boolean][] = [
   ['coming', raw`${STEM}지\s?(?:않|못)${REST}`, true],
   // 보냄, 입금하심; 15만원만 주더라, 주시네: seen, and so done
   ['done', raw`${stemOf(toldStems)}${HONORIFIC}(?:(?:${FINAL_M}|음|네|네요)${END}|더(?!${FINAL_N})${REST})`],
+  // 남은 돈 들어와 있네
+  ['done', raw`(?<word>들어와|찍혀|꽂혀)\s?있(?!나|니|냐|는지|으면)${REST}`],
   // 고쳐달래, 짜달라네: told of what somebody wants. 깎아달래서 | 300만원으로 했어 only says why.
   ['coming', raw`${FORM}\s?달(?:라|래)(?!서${END})${REST}`],
   // 취소하재, 옮기자고 하시네요, 미루자시네
@@ -322,6 +324,14 @@ const NAMES_STOCK = new RegExp(
 const bringsGoods = (text: string, start: number) =>
   text.startsWith('들어', start) && NAMES_STOCK.test(text.slice(0, start));
 
+/** 잔금 다 넣어줬더라, 통장에 넣었대: into the bank, where 로고 넣어줬어 is work and 입찰 3천만원 넣었어 an offer. */
+const IS_PUT = /^넣(?:[었음]|으[셨심]|어\s?(?:[줬줌]|주[셨심]))/;
+const BEFORE_PUT = new RegExp(
+  raw`(?<!(?:입찰|투찰|견적).*)(?:\d\s?[백천만]*원?|[대잔약]금|돈|[가-힣]값|외상|통장|계좌)(?:[을를은도에]|으?로)?\s(?:(?:다|싹|전부|모두|마저|${UNDERSTOOD}+|통장에|계좌로)\s)*$`,
+);
+const putsIn = (text: string, start: number) =>
+  IS_PUT.test(text.slice(start)) && BEFORE_PUT.test(text.slice(0, start));
+
 const verbIn = (word: string): Verb =>
   verbOf.get(word) ?? NOUN_KINDS.find(([, nouns]) => nouns.test(word))![0];
 
@@ -346,15 +356,25 @@ function searchVerbs(text: string): VerbSpan[] {
     end: places[index + said.length]!,
     verb: isGiven(said.normalize('NFC'))
       ? 'pay'
-      : sendsGoods(text, places[index]!)
-        ? 'send'
-        : bringsGoods(text, places[index]!)
-          ? 'buy'
-          : verbIn((groups['noun'] ?? groups['word']!).normalize('NFC').replace(/\s/g, '')),
+      : putsIn(text, places[index]!)
+        ? 'receive'
+        : sendsGoods(text, places[index]!)
+          ? 'send'
+          : bringsGoods(text, places[index]!)
+            ? 'buy'
+            : verbIn((groups['noun'] ?? groups['word']!).normalize('NFC').replace(/\s/g, '')),
     mood,
     isNegated: isNegated || !!groups['no'] || !!groups['not'],
   }));
 }
+
+/** 들어온 as 들어오고, 받은 as 받고 */
+export const asLink = (modifier: string) =>
+  `${modifier
+    .replace(/은$/, '')
+    .normalize('NFD')
+    .replace(/\u11ab$/, '')
+    .normalize('NFC')}고`;
 
 /**
  * A clause that goes on, as a sentence of its own: 30만원 받고 as 30만원 받았어, and where `mood` says that all of it is ordered or still to

@@ -58,6 +58,8 @@ export const OF_BOOKS: readonly Sense[] = [
 const PHRASES: readonly [Sense, RegExp][] = [
   // 33만원이 두 개 들어가 있네, 두 번 적혔어
   ['mistake', /(?:두|2)\s?[번개건]\s?(?:들어가|적[혀혔었]|올라가|입력|등록|중복)\S*(?:\s있\S*)?/g],
+  // 다는 아니고 일부만: nobody else is meant.
+  ['partial', /(?<![가-힣])(?:다|전부|모두|전액)[는은]?\s아니고/g],
   ['debt', /(?<![가-힣])받을\s?(?:돈(?=[이은]?(?:\s|$))|[거것게](?=\s?(?:있|남|\d)))/g],
   [
     'debt',

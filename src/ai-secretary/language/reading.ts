@@ -3,11 +3,12 @@
 import { withOthersBill } from '../../books/titles/others-bill';
 import { lookingOfMessage, orderInMessage } from '../../korean/chat';
 import { type Looking, PAST } from '../../korean/looking';
+import { findAmounts } from '../../korean/money/amounts';
 import { isSaidInWords, type PartyNames } from '../../korean/names/parties';
 import { withSpacedDoors } from '../../korean/names/residents';
 import { withoutTakenBack } from '../../korean/said-anew';
 import type { Span } from '../../korean/span';
-import { isOfMoney, isPredicate, saidInFull } from '../../korean/verbs';
+import { asLink, findVerbs, isOfMoney, isPredicate, saidInFull } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';
 import type { AiLedgerSpec } from '../types';
 import { type Facts, isUnread, isVerb, isWord, readFacts, type Sense } from './facts';
@@ -144,8 +145,8 @@ const EXCLAIMED = /^(?:(?:아|앗|어|음|참)[\s,.]+)+(?=\S)/;
 /** 받었어, 팔었어: as many say 받았어 and 팔았어. */
 const SAID_BROADLY = /(?<=[받팔달갚깎닦])었/g;
 
-/** 다받음, 다보냈어 */
-const ALL_OF_IT = /(?<![가-힣])다(?=받|보[내냈냄]|[줬줌]|갚|들어)/g;
+/** 다받음, 다보냈어, 바로주심 */
+const JOINED = /(?<![가-힣])(?:다|바로)(?=받|보[내냈냄]|[줬줌]|주[셨심]|갚|들어)/g;
 
 /** 하늘카페 쪽에 30만원 보냈어 is 하늘카페에: what hangs on the name tells who was paid. */
 const SIDE = /(?<=[가-힣]{2})\s쪽(?=에|으로)/g;
@@ -180,6 +181,20 @@ const LOWERED_TO = /(?<=\d\S*으로\s)깎아?\s?\S+/;
 const NOT_ENTERED =
   /^(.*\S(?:는데|지만|고))\s(?:(?:아직|깜[빡박]하고|까먹고)\s)?(?:(?:안|못)\s?(?:적|올[리렸]|등록|기록|입력)[^\s?]*|(?:깜[빡박]|까먹|잊)[^\s?]*)(?=\s\d|[.!~]*$)/;
 
+/** 하늘카페에서 200 들어온 거 넣어줘, 15만원 줬어 그것도 적어줘: what is to be entered is told. */
+const ENTER = String.raw`(?:(?:장부|거래내역|원장)에\s)?(?:넣어|적어|올려|써|(?:기록|등록|기입|입력)해?)\s?(?:줘|주세요|놔|둬)\S*$`;
+const TO_ENTER = new RegExp(String.raw`^(.*[가-힣])\s?[거것꺼걸](?:[을를도]|\s?좀)*\s${ENTER}`);
+const THAT_TOO = new RegExp(
+  String.raw`(?<=[어음요네다함됨줌냄])[\s,.]+[그이][거것](?:[을를도]|\s?좀)*\s${ENTER}`,
+);
+function asTold(order: string, told: string): string {
+  const last = findVerbs(`${told} 거`).at(-1);
+  const isTold = last?.end === told.length && last.mood === 'modifier' && isOfMoney(last);
+  if (!isTold) return order;
+  // Only a sum that is marked as one is booked by an order.
+  return saidInFull(asLink(told)) + (findAmounts(told)[0] ? ' 등록해줘' : '');
+}
+
 /** 보내주신다고 합니다, 가본다고 했어: 보내주신대, 가본대 */
 const IS_REPORTED = /([가-힣])다고\s(?:합니다|함|했[어음다네습]\S*|하[네더셨십시심]\S*)(?=[.!~]*$)/;
 
@@ -196,12 +211,14 @@ export function readSentence(said: string, surroundings: Surroundings): Reading 
     .replace(GOES_IN, ' 시작')
     .replace(EXCLAIMED, '')
     .replace(SAID_BROADLY, '았')
-    .replace(ALL_OF_IT, '다 ')
+    .replace(JOINED, '$& ')
     .replace(SIDE, '')
     .replace(COLLECTS_HERE, '에')
     .replace(WAS_ORDERED, '해달래')
     .replace(LOWERED_TO, '바꿔줘')
     .replace(NOT_ENTERED, (_, told: string) => saidInFull(told))
+    .replace(THAT_TOO, '')
+    .replace(TO_ENTER, asTold)
     .replace(IS_REPORTED, (said, stem: string) => (/ᆫ$/.test(stem.normalize('NFD')) ? `${stem}대` : said))
     .replace(IS_WANTED, (_, verb = '보내') => ` ${verb}줘`)
     .replace(IS_CONFIRMED, '입금확인됨');
@@ -265,9 +282,9 @@ export function isShortAnswer({ facts, text }: Reading): boolean {
   const isOfName = (span: Span) => span.kind === 'party' || span.kind === 'code' || isUnread(span);
   return isSum || isParty || (/\p{L}/u.test(text) && spans.every(isOfName) && text.split(/\s+/).length <= 2);
 }
-/** 모르겠어, 나중에 알려줄게, 없음: who it was, or how much, isn't said. */
+/** 모르겠어, 나중에 알려줄게, 없음, 다는 아니고 일부만: who it was, or how much, isn't said. */
 export const isNoAnswer = (said: string) =>
-  /모르|몰라|글쎄|나중|이따|잠깐|잠시|기다려|누구|기억/.test(said) ||
+  /모르|몰라|글쎄|나중|이따|잠깐|잠시|기다려|누구|기억|일부|조금/.test(said) ||
   isPredicate(said.replace(/[.!~]*$/, ''));
 
 const OF_PAYMENT: readonly (Sense | undefined)[] = ['paid', 'credit', 'all', 'filler'];

@@ -218,7 +218,7 @@ const READERS: Record<Purpose, Rule> = {
     // Forms that hold another order: "실측 취소하라고 알려줘" cancels nothing.
     ...[hearsay, tools, remindClient, newClient, reminder, readNewPrice],
     // Money before the calendar, which would lose the sum of "간판 5만원 입금 완료".
-    ...[readLedgerOrder, readSettledParty],
+    ...[readLedgerOrder, (reading: Reading) => readSettledParty(reading)],
     // What stands in the calendar before what is new there: "시공 금요일로" moves a job.
     ...[readCompleteOrder, readDeleteOrder, readMoveOrder, readNewEvent],
     // Windows and what is sent: their names also stand in orders.

@@ -63,7 +63,7 @@ import {
 import { asksForPrice, isPaidOut, isSpentByWords, likelierFirst, paidFor, seemsSpent } from './spending';
 import { clientOfTitle, knownClientIn, namesSeveralClients, withoutNames } from './title-client';
 import { withoutUnitPrice, withoutWithheldTax, withSumsOfDeal } from './told-sums';
-import { unsaidSum } from './unsaid-sum';
+import { IS_SOME, unsaidSum } from './unsaid-sum';
 
 export type MoneyKind =
   /** New work, which the client owes. */
@@ -280,6 +280,7 @@ const NAMES_MONEY = new RegExp(
 );
 /** Where no sum is named, it is what the words name of a debt, or only the user knows: "하늘카페 잔금 완납", "한길조명 모듈값 보냄". */
 function optionsWithoutSum(text: string, party: string): MoneyOption[] {
+  if (IS_SOME.test(text)) return [];
   const last = findVerbs(text).findLast(({ mood }) => mood !== 'modifier');
   const isMoved =
     last !== undefined &&
@@ -399,6 +400,7 @@ function optionsFor(title: string, client: string): MoneyOption[] {
   const isCalled = findAmounts(text).some(({ role }) => role && role !== 'balance');
   const isAnybodys =
     !isCalled &&
+    !isBill(text) &&
     !options.some(({ party }) => party) &&
     !/지출/.test(text) &&
     !hasOpenWords(wordsLeft(text, findVerbs(text).filter(isOfMoney)), 0);

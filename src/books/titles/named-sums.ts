@@ -3,12 +3,13 @@ import { today } from '../../core/values/dates';
 import { splitVat } from '../../core/values/money';
 import { findDays } from '../../korean/days';
 import { type Amount, findAmounts } from '../../korean/money/amounts';
-import { COUNT, readNumeral, SUM } from '../../korean/money/numerals';
+import { COUNT, findNumerals, readNumeral, SUM } from '../../korean/money/numerals';
 import { isBill } from '../../korean/own-costs';
 import { findQuantities } from '../../korean/quantities';
 import { readText } from '../../korean/read';
 import { withoutSpans } from '../../korean/text';
 import { peopleNamedIn } from '../../korean/trade-words';
+import { findVerbs, isOfMoney } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';
 import { sumOf } from '../rules/amounts';
 import { appointmentIn, daysOfWork } from './appointment';
@@ -32,10 +33,29 @@ const LEAST_FIGURE = 5;
 const IS_YEAR = /^(?:19|20)\d\d$/;
 /** The 1203 of "래미안 1203 누수 35", but not the 150 of "대성목재 150 결제" and "하늘카페 150 다 들어왔다" */
 const DOOR = new RegExp(
-  String.raw`(?<=^\S+ )\d{3,4}(?= (?!(?:다 )?(?:받|들어|보[냄냈]|[줌줬갚]|${wordsFor('receive', 'pay', 'means', 'credit')}))[가-힣])`,
+  String.raw`(?<=^\S+ )\d{3,4}(?= (?!(?:다 )?(?:받|들어|보[내냄냈]|[줌줬갚]|${wordsFor('receive', 'pay', 'means', 'credit')}))[가-힣])`,
 );
+/** "입금됐다 백이십", "오십 보냄" */
+function withSpelledSums(text: string): string {
+  const spelled = findVerbs(text).some(isOfMoney)
+    ? findNumerals(text).filter(
+        ({ isSpelled, start, end, value }) =>
+          isSpelled &&
+          value >= 10 &&
+          value < 10_000 &&
+          /(?:^|\s)$/.test(text.slice(0, start)) &&
+          /^(?:\s|$)/.test(text.slice(end)),
+      )
+    : [];
+  return spelled.reduceRight(
+    (left, { start, end, value }) => `${left.slice(0, start)}${value}${left.slice(end)}`,
+    text,
+  );
+}
+
 /** Money as people write it among themselves, or in a hurry: without its 만. */
-function figuresIn(text: string): number[] {
+function figuresIn(typed: string): number[] {
+  const text = withSpelledSums(typed);
   const { days, times } = appointmentIn(text);
   const others = readText(text).filter(({ kind }) => kind !== 'amount');
   // "잔금 2310 12/31에 들어옴": no day of the job, and no sum either

@@ -72,7 +72,7 @@ const BEHIND_SUM = String.raw`(?<=${SUM}[\s,()/[·:-]*)`;
 const IS_BEHIND = new RegExp(`${BEHIND_SUM}$`);
 /** "사모님이 현금 주심" right behind a sum; else only what names money belongs to the verb. */
 const BEFORE_VERB = new RegExp(
-  String.raw`(?:${BEHIND_SUM}(?:(?:${NOW}|${LATER}|${HOW}|${MEANS}|${ALL}|${PORTION}|${DATE}|${BARE_PART})\s*)*|(?<![가-힣])(?:(?:${MEANS}|${ALL}|${PORTION})\s?)+)$`,
+  String.raw`(?:${BEHIND_SUM}(?:(?:${NOW}|${LATER}|${HOW}|${MEANS}|${ALL}|${PORTION}|${DATE}|${BARE_PART})\s*)*|(?<![가-힣])(?:(?:${MEANS}|${ALL}|${PORTION}(?:\s?${NOW})?)\s?)+)$`,
 );
 /** Of "시안 받음" and "자재 들어옴" no money has come. */
 const NAMES_MONEY = new RegExp(

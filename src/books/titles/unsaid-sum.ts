@@ -34,7 +34,11 @@ const thingsIn = (text: string) =>
       (word) => !OF_ANYTHING.test(word) && (/..[값비]$/.test(word) || hasProduct(word) || isSupply(word)),
     );
 
-const IS_PART = new RegExp(`${wordsFor('deposit', 'stage', 'advanceIn', 'advanceOut')}|일부|조금|먼저|우선`);
+/** 일부만 입금: only the user knows how much. */
+export const IS_SOME = /(?<![가-힣])(?:일부|조금)/;
+const IS_PART = new RegExp(
+  `${wordsFor('deposit', 'stage', 'advanceIn', 'advanceOut')}|${IS_SOME.source}|먼저|우선`,
+);
 
 /**
  * `isSales`: whether a client pays, where that is told. Nothing where several bills may be meant, or a part of one.
@@ -44,18 +48,20 @@ export function unsaidSum(text: string, party: string, isSales?: boolean): numbe
   const [claim, other] = sides.map((side) => claimOn(party, side)).filter(({ total }) => total > 0);
   if (!claim || other || IS_PART.test(text) || portionsIn(text)[0] || askedOn(claim) !== claim.total)
     return undefined;
-  const month = findDays(text, { today: today(), looking: 'back' }).find(({ from, to }) => from !== to);
+  // 3월분 4월분
+  const named = text.replace(/(?<=\d월)[분치]/g, ' ');
+  const months = findDays(named, { today: today(), looking: 'back' }).filter(({ from, to }) => from !== to);
   const ofMonth = claim.open.filter(
-    ({ row: { date } }) => !month || (date >= month.from && date <= month.to),
+    ({ row: { date } }) => !months[0] || months.some(({ from, to }) => date >= from && date <= to),
   );
   const things = thingsIn(text);
   const titleOf = ({ row }: Share) => withoutNames(row.title);
   const called = ofMonth.filter((bill) =>
     things.some((thing) => titleOf(bill).includes(thing.replace(/[값비]$/, ''))),
   );
-  const named = called[0]
+  const meant = called[0]
     ? called
     : ofMonth.filter((bill) => !things[0] || mayBeFor(titleOf(bill), things.join(' ')));
-  const isClear = named.length === 1 || (month && named[0]);
-  return isClear ? Math.min(claim.total, sumOfShares(named)) : undefined;
+  const isClear = meant.length === 1 || (months[0] && meant[0]);
+  return isClear ? Math.min(claim.total, sumOfShares(meant)) : undefined;
 }

@@ -316,7 +316,10 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: MoneyK
       // 나사못 15만원 월말 결제, 하늘카페 잔금 50만 금요일: it was bought or sold before that day.
       date: dayOfBill(text) ?? ((paid === 0 || isRest) && date > today ? today : date),
       // 계약금 1000만원 입금됐어: the client finds it under that name in his ledger.
-      itemName: itemName || (isSettled && partNamedIn(text)) || DEFAULT_ITEMS[entryType],
+      itemName:
+        (sold ? asWork(` ${goods.name}`).trim() : itemName) ||
+        (isSettled && partNamedIn(text)) ||
+        DEFAULT_ITEMS[entryType],
       spec: sum.qty > 1 ? sum.counted?.unit || '개' : '1식',
       qty: sum.qty,
       amount: sum.amount,

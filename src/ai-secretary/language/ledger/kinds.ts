@@ -42,8 +42,6 @@ export const ENTRY_TYPES: Record<MoneyKind, EntryType> = {
 
 /** Unlike 입금, which is said of both directions. */
 export const ARRIVES = new RegExp(`받|들어|드러|${wordsFor('came')}|(?<![가-힣])수금`);
-/** 통장에 넣었대: told as done, and no order. */
-const PUT_IN = /(?<!(?:입찰|투찰|견적).*)넣(?:었|음(?![가-힣])|으[셨심]|어\s?(?:줬|줌|주[셨심]))/;
 /** 결제했어, 카드 긁음: said of who buys. Money that is owed is sent or given as well. */
 export const PAID_IN_SHOP = /결[제재]|긁|카드/;
 /** Unlike 보내줬어, which is said of who sent it here. */
@@ -64,8 +62,7 @@ const IS_REMAINDER = new RegExp(`(?<![가-힣])(?:${wordsFor('rest')}|나머지|
 const OUTSOURCED = new RegExp(wordsFor('outsourced'));
 
 /** Money that came or went, in words that are said of other things too. */
-export const tellsOfMoney = ({ text, facts }: Reading) =>
-  facts.amounts.length === 1 && (facts.senses.has('came') || PUT_IN.test(text));
+export const tellsOfMoney = ({ facts }: Reading) => facts.amounts.length === 1 && facts.senses.has('came');
 
 /** What has come in of a price, as the job's form reads the same words. */
 export function paymentOf({ receipt: said, isMeansAlone, isPayment }: PricedTitle, isToCome: boolean) {
@@ -115,7 +112,7 @@ export function moneyTold(reading: Reading, vendorName: string, goods: string): 
   const role = roleOf(reading);
   const isByParty = role === 'payer';
   const hasCome = has('came') || (did('receive') && ARRIVES.test(text));
-  const isMoved = hasCome || did('receive', 'pay') || PUT_IN.test(text);
+  const isMoved = hasCome || did('receive', 'pay');
   // 고려철강 각관 56만원 외상으로 들어왔어: goods have come, and no money.
   if (hasCome && /외상으로/.test(text)) return told('word', 'spent');
   // A customer who buys has ordered it from the firm: 하늘카페에서 현수막을 주문했어.

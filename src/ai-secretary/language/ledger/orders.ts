@@ -57,6 +57,7 @@ import {
   ONE_BY_ONE,
   stillToCome,
 } from './refusals';
+import { readSettledParty } from './settled-party';
 
 /** Short, since a name or a sum alone completes the order. */
 export const askFor = (party: string) => `💵 ${party && `[${party}] `}얼마인가요? 금액만 말씀하셔도 됩니다.`;
@@ -372,6 +373,7 @@ function readOpenMoney(said: Reading): ParsedIntent | undefined {
     const isPaidBill = isBill(text) && facts.verbs.some((verb) => isOfMoney(verb) && verb.mood === 'done');
     return (
       found ??
+      readSettledParty(reading, true) ??
       (isPaidBill || isAboutLedger(facts) ? missing('amount', vendorName, askFor(vendorName)) : undefined)
     );
   }

@@ -64,7 +64,10 @@ const IS_OWED = new RegExp(String.raw`[원만천]\s?${wordsFor('owed')}(?:로|�
 export function readPartlyPaidJob(reading: Reading): ParsedIntent | undefined {
   const { text, facts, party } = reading;
   const { verbs, parties } = facts;
-  const isOrder = verbs.some(({ verb, mood }) => verb === 'add' || verb === 'handle' || mood === 'order');
+  // 간판 240만에 달았고 절반만 받았어: done, and not ordered.
+  const isOrder = verbs.some(
+    ({ verb, mood }) => mood === 'order' || (mood === 'noun' && (verb === 'add' || verb === 'handle')),
+  );
   const isOther =
     isOrder || isAsking(reading) || hasSense(facts, 'sale', 'purchase', 'book', 'calendar', 'order');
   if (isOther || parties.length > 1 || reading.isVendor?.(party.name)) return undefined;

@@ -14,7 +14,10 @@ import { isSomebody, isTradeWord } from './goods';
 import { ARRIVES, roleOf } from './kinds';
 import { MOVES_MONEY } from './refusals';
 
-const IS_ALL = new RegExp(`${wordsFor('receiveAll', 'rest')}|전액|나머지|남은`);
+/** And whoever has cleared what was open: 외상값 싹 정리했어, 외상 깔끔하게 털었어 */
+const IS_ALL = new RegExp(
+  `${wordsFor('receiveAll', 'rest')}|전액|나머지|남은|(?:정리|청산)(?:했|함)|털[었음]`,
+);
 /** What stands for all that is open: 나머지 입금됐어, 남은 돈 다 받았어, 김씨 일당 줬어, 물품대금 다 보냈어. */
 const REST = new RegExp(
   `^(?:(?:물품|거래|외상|자재)?대금|전액|나머지|남은|남은\\S|돈|거|것|금액|${wordsFor('labour', 'wage', 'materialCost')})(?:[은는도을를])?$`,
@@ -22,8 +25,11 @@ const REST = new RegExp(
 
 const OF_MONEY: readonly (Sense | undefined)[] = ['partial', 'debt', 'credit', 'paid', 'payable'];
 
-/** 하늘카페 입금됨, 삼거리식당 다 갚았어: the sum is the open balance, or is asked for. */
-export function readSettledParty(reading: Reading): ParsedIntent | undefined {
+/**
+ * 하늘카페 입금됨, 삼거리식당 다 갚았어: the sum is the open balance, or is asked for. `isAnyhow`: whatever else is told, as in 하늘카페 드디어
+ * 나머지 다 입금했어 휴.
+ */
+export function readSettledParty(reading: Reading, isAnyhow = false): ParsedIntent | undefined {
   const { facts, party, text, today, lastVendor = '' } = reading;
   const { verbs, senses, spans } = facts;
   const last = verbs.at(-1);
@@ -70,7 +76,7 @@ export function readSettledParty(reading: Reading): ParsedIntent | undefined {
     MOVES_MONEY.test(text.slice(last.start, last.end)) ||
     spans.some(namesMoney) ||
     isOpen?.(vendorName) === true;
-  if (!spans.every(isUnderstood) || !isMoney) return undefined;
+  if (!(isAnyhow || spans.every(isUnderstood)) || !isMoney) return undefined;
   // 전액 is also the answer to how much of that month's.
   const isMonthOnly = spans.some(isOfMonth) && !text.startsWith('전액 ');
   const paymentMethod = methodOf(text, facts);
