@@ -247,6 +247,41 @@ test('a bill that was just noted is paid, and the same is sold to another', asyn
   );
 });
 
+test.each([
+  [
+    '별빛미용실 배너 6만원 외상',
+    '하나약국도 똑같이',
+    { client_name: '하나약국', amount: 60_000, paid_amount: 0 },
+  ],
+  [
+    '별빛미용실 배너 6만원 외상',
+    '명함도 4만원',
+    { client_name: '별빛미용실', amount: 40_000, paid_amount: 0 },
+  ],
+  ['김반장 일당 20만원 줬어', '이반장은 18만원', { client_name: '이반장', expense_amount: 180_000 }],
+  ['점심 3만2천원 카드', '커피도 9천원', { expense_amount: 9000 }],
+  ['금요일 10시 가람분식 실측', '하나약국도 같은 날 2시', { start_date: '2026-05-22', start_time: '14:00' }],
+])('"%s", and "%s": what is left out is as before', async (first, then, entry) => {
+  await enter(first);
+  const before = state.events.map((event) => ({ ...event }));
+  await enter(then);
+  const { length } = before;
+  expect(state.events).toHaveLength(length + 1);
+  expect(state.events).toEqual(expect.arrayContaining([...before, expect.objectContaining(entry)]));
+});
+
+test('the job that was entered while an older entry’s card waits is the one that is moved', async () => {
+  for (const words of ['별빛미용실 메뉴판 22만원 받았어', '내일 2시 가람분식 실측', '응'])
+    await handleUserCommand(words);
+  await handleUserCommand('비 온대서 모레로 미뤄야 될 것 같아');
+  expect(state.events).toMatchObject([{ title: '가람분식 실측', start_date: '2026-05-22' }]);
+});
+
+test('a word that points to somebody is no name and no goods', async () => {
+  await enter('그 집 25만원으로 해줘');
+  expect(state.events).toEqual([]);
+});
+
 test('who can’t come at the day of his only job has it moved, once that is confirmed', async () => {
   for (const words of ['내일 못 간다고 했어 모레 같은 시간에 가', '비 와서 모레 하기로 했어']) {
     await enterJob(JOBS[0].said);

@@ -29,7 +29,7 @@ import { correctCard } from './steps/correct-card';
 import { tickOffPaidJob } from './steps/finished-job';
 import { connectPastedKey, maskKeys, pastedKey } from './steps/pasted-keys';
 import { orderOfPaper } from './steps/pasted-paper';
-import { takeBack } from './steps/take-back';
+import { moveLastJob, takeBack } from './steps/take-back';
 import { askModel } from './steps/with-model';
 import { surroundingsNow } from './surroundings';
 import type { AttachedPicture } from './types';
@@ -122,7 +122,7 @@ export const handleUserCommand = command(
     const isAskedAgain = { incomplete: openName ? '' : incomplete, openName };
     conversation.patch({
       ...{ incomplete: '', openName: null, asked: '' },
-      ...{ isAtCard: false, ordered: '' },
+      ...{ isAtCard: false, ordered: isYes(said) ? ordered : '' },
     });
     // 응 and 고마워 change no subject.
     if (!isSmallTalk(said)) conversation.patch({ changedEvent: '', enteredJob: null, shownEvent: '' });
@@ -138,6 +138,7 @@ export const handleUserCommand = command(
       return;
     }
     if (!attached && (await answerKind(said))) return;
+    if (!attached && (await moveLastJob(said, changedEvent))) return;
     // After a question of its own, a sum or a name answers that.
     if (!attached && !incomplete && (await correctCard(said, isAtCard))) return;
     if (!attached && incomplete && NO.test(said)) {

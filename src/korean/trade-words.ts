@@ -107,8 +107,8 @@ export const isBookWord = isWordFor('office');
 export const isCommonWord = (word: string) =>
   isBookWord(word) || isFirmKind(word) || isProductWord(word) || isSupply(word);
 
-const isThing = isWordFor('thing', 'ownBill');
-/** Goods, a place, a kind of firm, a word of the books: nobody is called that. */
+const isThing = isWordFor('thing', 'ownBill', 'pointer');
+/** Goods, a place, a kind of firm, a word of the books, 그쪽: nobody is called that. */
 export const isNobody = (word: string) => isCommonWord(word) || isPlace(word) || isThing(word);
 
 /** How or how soon a job is done, or what a banner says, not whom it is for. */

@@ -388,7 +388,11 @@ export function saidInFull(clause: string, mood: Mood = 'done'): string {
   if ((told.charCodeAt(told.length - 1) - 0xac00) % 28 === 20) return `${told}어`;
   const stems = clause.endsWith('서') ? [] : [...formOf.keys()].filter((stem) => told.endsWith(stem));
   const [stem = ''] = stems.sort((a, b) => b.length - a.length);
-  const said = told.slice(0, told.length - stem.length) + (formOf.get(stem) ?? '');
+  const known = told.slice(0, told.length - stem.length) + (formOf.get(stem) ?? '');
+  const letters = known.charCodeAt(known.length - 1) - 0xac00;
+  // 먹고 as 먹어, 닦고 as 닦아
+  const said =
+    letters % 28 ? known + ([0, 8].includes(Math.floor((letters % 588) / 28)) ? '아' : '어') : known;
   if (mood === 'order') return said.endsWith('줘') ? said : `${said}줘`;
   if (mood === 'coming') return `${said}야 돼`;
   return `${`${said.normalize('NFD')}\u11bb`.normalize('NFC')}어`;

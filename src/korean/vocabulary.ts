@@ -72,6 +72,8 @@ export type Meaning =
   | 'branch'
   /** What a sign is made of, and what is cleaned, moved or connected at the customer's. Neither tells whose it is. */
   | 'thing'
+  /** It points to whoever was spoken of. */
+  | 'pointer'
   /** A word of the books or the office: nobody is called so. */
   | 'office'
   // ---- money
@@ -309,6 +311,7 @@ const ROWS: readonly [meanings: readonly Meaning[], words: string][] = [
       관리소 관리단 대표회의 마을회 노인회 부녀회 청년회 번영회 상인회 자치회 정비소 정비공장
     `,
   ],
+  [['pointer'], '(?<![가-힣])(?:거[긴기]|[그이]\\s?(?:집|쪽|업체|거래처|사람|사장님?))'],
   [
     ['thing'],
     `

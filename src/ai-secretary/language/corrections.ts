@@ -6,6 +6,7 @@ import { isShop } from '../../books/titles/new-client';
 import { findDays } from '../../korean/days';
 import type { Looking } from '../../korean/looking';
 import { findAmounts } from '../../korean/money/amounts';
+import { methodIn } from '../../korean/money/payment-methods';
 import { findVat, type VatMode } from '../../korean/money/vat';
 import { findParties, type PartyNames } from '../../korean/names/parties';
 import { findQuantities } from '../../korean/quantities';
@@ -63,7 +64,8 @@ export const mayCorrect = (text: string, { party, work }: Pick<Entry, 'party' | 
   CORRECTS.test(text) || POINTS_BACK.test(text) || changes(text, { party, title: work }, 0);
 
 const IS_FORMER = /^(?:이|가)?\s?(?:말고|아니라|아니고|아님)(?=\s)/;
-const HOW_PAID = /(?<![가-힣])(현금|카드|계좌이체)(?:으?로)?(?:\s(?:했|긁|받|결제|계산|냈|줬)\S*)?/g;
+const HOW_PAID =
+  /(?<![가-힣])(?:현금|(?:법인|체크|신용)?카드|법카|계좌이체)(?:으?로)?(?:\s(?:했|긁|받|결제|계산|냈|줬)\S*)?/g;
 /** 외상, 아직 돈 안 받았어 */
 const NOT_PAID =
   /(?<![가-힣])(?:외상(?![값매])|(?:(?:아직|돈[은도]?)\s)*(?:안|못)\s?(?:받았|줬|냈|보냈|들어왔))\S*/g;
@@ -93,7 +95,7 @@ function factsIn(text: string, { parties, today, looking, isEach = false }: Know
     ...findDays(text, { today, looking }).flatMap((span) =>
       span.from === span.to ? { ...span, sets: { date: span.from } } : [],
     ),
-    ...matchesOf(text, HOW_PAID, (said) => ({ method: /^(?:현금|카드|계좌이체)/.exec(said)![0] })),
+    ...matchesOf(text, HOW_PAID, (said) => ({ method: methodIn(said)! })),
     ...matchesOf(text, NOT_PAID, () => ({ isOwed: true })),
   ]
     .map((fact) => ({ ...fact, end: fact.end + /^[가-힣ㅋㅎㅠㅜ]*/.exec(text.slice(fact.end))![0].length }))

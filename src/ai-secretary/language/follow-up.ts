@@ -10,7 +10,7 @@ import { parseLocalKoreanCommand } from './rules';
 /** What may stand around the one new word of a question. */
 const ONLY_ASKS = /^\s*(?:은|는|도)?(?:요)?\s*[?.!~]*$/;
 /** The party spoken of last, as a word that points to it: 거긴 얼마야, 거기서 130만원 보냈대. */
-const THERE = /^(?:거긴|거기|(?:그|이)\s?(?:집|쪽|업체|거래처|사람|사장님?))(에?서)?(?=\S{0,2}\s)/;
+const THERE = new RegExp(`^(?:아까\\s)?${wordsFor('pointer')}(에?서)?(?=\\S{0,2}\\s)`);
 /** A topic by itself, whose party or day was said before: 미수는?, 매입은 얼마야, 외상 얼마 남았지. */
 const TOPIC = new RegExp(
   `^${namesOf('jobs', 'owed', 'payable', 'sums', 'profit')}[은는]요?(?:\\s*(?:얼마|어때|뭐)\\S*)?[?.!~]*$`,
@@ -44,9 +44,7 @@ export function completeQuestion(said: string, asked: string, around: Surroundin
   const { lastVendor = '' } = around;
   const reading = readSentence(said, around);
   const { facts, party } = reading;
-  // An order with a sum names its client itself, or is shown before it is booked.
-  const mayMean = !facts.amounts.length || /^거기에?서\s/.test(said);
-  if (lastVendor && !party.name && mayMean && THERE.test(said))
+  if (lastVendor && !party.name && THERE.test(said))
     return said.replace(THERE, (_, from) => `${lastVendor}${from ? '에서' : ''}`);
   const before = asked ? readSentence(asked, around) : undefined;
   const again = before && askedAgain(reading, before);

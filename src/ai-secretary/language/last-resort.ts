@@ -3,8 +3,8 @@
 import { hasInvoice } from '../../books/titles/payment-note';
 import { isForLater } from '../../books/titles/planned';
 import { hasProduct } from '../../books/titles/priced-parts';
-import { addMonths, monthOf } from '../../core/values/dates';
-import { PAST } from '../../korean/looking';
+import { addMonths, formatTimeHM, monthOf, now } from '../../core/values/dates';
+import { IN_PAST, PAST } from '../../korean/looking';
 import { isSupply } from '../../korean/trade-words';
 import { isOfMoney } from '../../korean/verbs';
 import { intent, type ParsedIntent, sayOnly } from '../intent';
@@ -162,7 +162,10 @@ function readLastResort(reading: Reading): ParsedIntent | undefined {
     (days.length === 1 && (days[0]!.from > reading.today || times.some(({ isRough }) => !isRough)));
   // Trouble with a client's sign is work to come: 미소치과 간판 불이 안 들어온대.
   const isTrouble = party.isCertain && hasProduct(rest) && !THINKS.test(text.normalize('NFD'));
-  if ((isAppointment || isTrouble) && !TELLS.test(text))
+  // 오늘 3시 시트 붙이러 감, said in the morning
+  const isAhead = times.some(({ from, isRough }) => !isRough && from > formatTimeHM(now()));
+  const hasBeen = new RegExp(IN_PAST).test(text) || (TELLS.test(text) && !isAhead);
+  if ((isAppointment || isTrouble) && !hasBeen)
     return newEventOf({ ...reading, facts: reading.factsFor('ahead') });
   // What is to be done or kept in mind: 갈바 5장 주문해야 돼, 사다리차 예약, 박사장 010-1234-5678.
   const isNote =

@@ -13,6 +13,7 @@ import type { ParsedIntent } from '../intent';
 import { readFacts } from '../language/facts';
 import { sumIn } from '../language/ledger/entry';
 import { withNamed } from '../language/left-name';
+import { isYes } from '../language/yes-and-no';
 import { getKnownVendorList } from '../money/parties';
 import { surroundingsNow } from '../surroundings';
 import type { Message, MessageButton } from '../types';
@@ -61,7 +62,8 @@ export async function carryOut(text: string, read: ParsedIntent): Promise<void> 
   if (isAtCard) conversation.patch({ told: toldFor(text) });
   conversation.patch({
     incomplete: summary === LACKS_DETAILS ? text : '',
-    ordered: isAtCard ? text : '',
+    // Behind a yes, the next words may say the same of another: 이반장도 똑같이.
+    ordered: isAtCard ? text : isYes(text) ? conversation.get().ordered : '',
     asked: /^(?:query_|open_modal$)/.test(order.action) ? text : '',
     isAtCard,
   });

@@ -1,11 +1,13 @@
 /** Makes one order of what was said before and what is said now. */
 
+import { soundsLikeCustomer } from '../../books/titles/new-client';
 import { namesGoods } from '../../books/titles/priced-parts';
 import { offeredClients } from '../../books/titles/title-client';
 import { findVat } from '../../korean/money/vat';
 import { withNewName } from '../../korean/names/parties';
-import { wordsLeft } from '../../korean/text';
-import { isSupplyShop } from '../../korean/trade-words';
+import { billIn } from '../../korean/own-costs';
+import { collapseSpaces, wordsLeft } from '../../korean/text';
+import { HIRED_PERSON, isSupplyShop } from '../../korean/trade-words';
 import { findVerbs, isOfMoney } from '../../korean/verbs';
 import { cancelCard } from '../actions/events/event-cards';
 import { cardOf, dropWaitingEntry } from '../actions/ledger/entry-card';
@@ -15,12 +17,26 @@ import { isWord } from '../language/facts';
 import { readWithoutModel } from '../language/last-resort';
 import { SAID_AT_PARTY } from '../language/ledger/goods';
 import { withoutShortSum } from '../language/ledger/refusals';
-import { isNoAnswer, isShortAnswer, readSentence, type Surroundings, saysHowPaid } from '../language/reading';
+import {
+  isNoAnswer,
+  isShortAnswer,
+  type Reading,
+  readSentence,
+  type Surroundings,
+  saysHowPaid,
+} from '../language/reading';
 import { parseLocalKoreanCommand } from '../language/rules';
 import { readTold } from '../language/told-clauses';
 import { ALL, isYes, NO } from '../language/yes-and-no';
 
 const IS_WALK_IN = /^(?:(?:그냥|지나가던|일반|동네|현금)\s?)?손님(?:이?[요야]|이에요|입니다)?[.!~]*$/;
+
+/** The 일당 of "일당 40만원" says what was paid for. */
+const figuresOf = ({ text, facts }: Pick<Reading, 'text' | 'facts'>) =>
+  facts.amounts.map((sum) => ({
+    ...sum,
+    start: sum.start + (/^일당\s?/.exec(text.slice(sum.start))?.[0].length ?? 0),
+  }));
 
 /** The order that lacked something, with what was said when the assistant asked for it. */
 export function joinAnswer(typed: string, incomplete: string, surroundings: Surroundings): string {
@@ -60,16 +76,13 @@ export function joinAnswer(typed: string, incomplete: string, surroundings: Surr
   if (whole) return whole.text;
   // What is said now takes the place of a sum that wasn't clear, or of another client.
   const isSum = answer.facts.amounts.length > 0;
-  // The 일당 of "일당 40만원" says what was paid for.
-  const sums = amounts.map((sum) => ({
-    ...sum,
-    start: sum.start + (/^일당/.exec(incomplete.slice(sum.start))?.[0].length ?? 0),
-  }));
   // 최사장 반 받았어, 175만원: that is the half.
   const parts = spans.filter((span) => isWord(span) && span.sense === 'partial');
   const left = wordsLeft(
     incomplete,
-    isSum ? [...sums, ...parts] : parties.filter(({ isCertain }) => isCertain),
+    isSum
+      ? [...figuresOf({ text: incomplete, facts }), ...parts]
+      : parties.filter(({ isCertain }) => isCertain),
   );
   const order = isSum ? withoutShortSum(left) : left;
   // 하늘카페 페인트 12만원 샀어: whoever is named now sold it, and may be a customer as well.
@@ -91,17 +104,64 @@ export function joinAnswer(typed: string, incomplete: string, surroundings: Surr
     : `${answer.text} ${order}`;
 }
 
-/** 미소치과도, 미소치과도 받았어: what was told of one client, of another. */
+/** What says no more than that it is as before: 똑같이, 같은 날 */
+const AS_BEFORE =
+  /(?<!\S)(?:(?:(?:똑\s?)?같[이은]|마찬가지\S*|동일\S*|날|금액|가격)(?:으?로|에)?|이?[었였야예]\S*)(?!\S)/g;
+const ONE_MORE = /^(?:하나|한\s?[개장]|똑같은\s?[거걸])\s더(?:\s[가-힣]+)?[.!~]*$/;
+
+/** 명함도 4만원, after "하늘카페 배너 6만원 외상": of the same client, on the same day. What the firm itself pays for is nobody's. */
+function alsoGoods(goods: string, said: Reading, { text, facts }: Reading): string | undefined {
+  const [sum] = said.facts.amounts;
+  const isOwn = billIn(`${goods} ${said.text}`).startsWith(goods);
+  // 안내도 4만원
+  const isGoods =
+    namesGoods(goods) && !namesGoods(`${goods}도`) && !isSupplyShop(goods) && !soundsLikeCustomer(goods);
+  if (!sum || !(isOwn || isGoods)) return undefined;
+  const [[day], [party], [former]] = [facts.days, facts.parties, facts.amounts];
+  const on = day && !said.facts.days[0] ? text.slice(day.start, day.end) : '';
+  const how =
+    former && !said.text.slice(sum.end).trim() && !said.facts.verbs[0] ? text.slice(former.end) : '';
+  return collapseSpaces(`${on} ${(!isOwn && party?.name) || ''} ${goods} ${said.text} ${how}`);
+}
+
+/**
+ * 미소치과도 받았어, 이반장도 똑같이, 늘푸른약국도 같은 날 2시에, 하나약국은 9만원이었어: what was told of one is true of another, but for what
+ * is said anew.
+ */
 export function forAnother(said: string, ordered: string, surroundings: Surroundings): string | undefined {
-  const { facts, text } = readSentence(said, surroundings);
-  const [party, ...others] = facts.parties;
-  const [former, ...more] = ordered ? readSentence(ordered, surroundings).facts.parties : [];
-  const isAlso =
-    party?.isCertain &&
-    !others.length &&
-    /^도(?:\s(?:같이|똑같이))?(?:\s\S+)?[.!~]*$/.test(text.slice(party.start + party.name.length));
-  if (!isAlso || !former || more.length || facts.amounts.length) return undefined;
-  return `${ordered.slice(0, former.start)}${party.name}${ordered.slice(former.start + former.name.length)}`;
+  if (!ordered) return undefined;
+  const before = readSentence(ordered, surroundings);
+  if (ONE_MORE.test(said)) return before.facts.quantities[0] ? undefined : ordered;
+  const [known, ...more] = readSentence(said, surroundings).facts.parties;
+  const name =
+    known?.isCertain && !known.start ? known.name : (/^\S+?(?=[은는도](?:\s|[.!~]*$))/.exec(said)?.[0] ?? '');
+  const [also = ''] = /^[은는도](?=\s|[.!~]*$)/.exec(said.slice(name.length)) ?? [];
+  if (!name || !also || more[0]) return undefined;
+  const anew = readSentence(said.slice(name.length + 1).trim(), surroundings);
+  const { days, times, amounts, verbs } = anew.facts;
+  const goods = also === '도' && name !== known?.name && alsoGoods(name, anew, before);
+  if (goods) return goods;
+  if (name !== known?.name && !soundsLikeCustomer(name) && !HIRED_PERSON.test(name)) return undefined;
+  const [former, other] = before.facts.parties;
+  const isSaid = verbs.every(({ verb }) => before.facts.verbs.some((told) => told.verb === verb));
+  const left = wordsLeft(anew.text, [...days, ...times, ...amounts, ...verbs]).replace(AS_BEFORE, ' ');
+  if (!former || other || !isSaid || /[가-힣\d]/.test(left) || (also !== '도' && !amounts[0]))
+    return undefined;
+  const edits = [
+    { text: name, start: former.start, end: former.start + former.name.length },
+    ...(
+      [
+        [days, before.facts.days],
+        [times, before.facts.times],
+        [amounts, figuresOf(before)],
+      ] as const
+    ).flatMap(([[now], [then = { start: 0, end: 0 }]]) =>
+      now ? { text: `${anew.text.slice(now.start, now.end)} `, start: then.start, end: then.end } : [],
+    ),
+  ].sort((one, next) => next.start - one.start);
+  return collapseSpaces(
+    edits.reduce((told, { text, start, end }) => told.slice(0, start) + text + told.slice(end), ordered),
+  );
 }
 
 /** 현금으로 받았어, 외상이야, 부가세 별도: said at the card, it belongs to the order that the card was made from. */

@@ -3,7 +3,6 @@ import { isSettlement } from '../../books/documents/directions';
 import { isNoParty } from '../../books/party/vendors';
 import { readable } from '../../books/readable';
 import { isLedgerDocument } from '../../books/rules/classify';
-import { isAnyShop, soundsLikeCustomer } from '../../books/titles/new-client';
 import { restPromised } from '../../books/titles/statements';
 import { lastDeletedAt, openTrashModal } from '../../calendar/trash/trash-modal';
 import { findRow } from '../../core/data/rows';
@@ -11,7 +10,7 @@ import type { CalendarEvent } from '../../core/types';
 import { instant, today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import { hasSum } from '../../korean/money/amounts';
-import { findParties, withNewName } from '../../korean/names/parties';
+import { withNewName } from '../../korean/names/parties';
 import { findVerbs, isOfMoney } from '../../korean/verbs';
 import { renderDeleteConfirm } from '../actions/events/delete-event';
 import { findCalendarEventsForAiAction } from '../actions/events/find-events';
@@ -116,21 +115,6 @@ function correctJob(id: string, entered: ProposedEvent, { amount, party, qty }: 
   return proposeAgain({ ...job, ...changed, editedId: id }, reply);
 }
 
-/** 하나약국은 9만원이었어, 하나약국도 9만원: the same was sold to another, or bought from him. */
-function ofAnother(
-  text: string,
-  entry: AiLedgerSpec,
-  known: Parameters<typeof readCorrection>[1],
-): ParsedIntent | undefined {
-  const [, name = '', value = ''] = /^(\S+)[은는도]\s(.+)$/.exec(text) ?? [];
-  const isNamed = findParties(name, known.parties).some((party) => party.isCertain && party.name === name);
-  const isOther = (isNamed || (soundsLikeCustomer(name) && !isAnyShop(name))) && name !== entry.vendorName;
-  if (!isOther || isSettlement(entry.entryType)) return undefined;
-  const { amount } = readCorrection(value, known) ?? {};
-  const ledgerEntry = { ...entry, vendorName: name, amount, date: today(), autoExecute: false };
-  return amount ? intent('create_ledger_entry', { ledgerEntry }) : undefined;
-}
-
 type Booked = ButtonActions['cancelEntry'];
 /** What this conversation has booked and nobody has changed since, the latest last. */
 const entriesBooked = (): Booked[] =>
@@ -210,6 +194,13 @@ function jobPrevented(text: string): CalendarEvent | undefined {
   return other ? undefined : job;
 }
 
+/** 비 온대서 모레로, said of the job that was entered last, while the card of an older entry still waits. */
+export async function moveLastJob(text: string, eventId: string): Promise<boolean> {
+  const { waiting, ledgerDraft } = conversation.get();
+  const job = findRow('cal_events', eventId);
+  return Boolean(ledgerDraft && !waiting && job && (await changeAsSaid(job, text, { isOnlyMoved: true })));
+}
+
 /** What the last command has entered, changed or shown. True when the text was about that. */
 export async function takeBack(
   text: string,
@@ -220,10 +211,7 @@ export async function takeBack(
   }: Pick<Conversation, 'changedEvent' | 'enteredJob' | 'shownEvent'>,
 ): Promise<boolean> {
   const { waiting, ledgerDraft } = conversation.get();
-  const lastJob = findRow('cal_events', eventId);
-  // An entry's card may wait on beside the job.
-  if (waiting || ledgerDraft)
-    return Boolean(!waiting && lastJob && (await changeAsSaid(lastJob, text, { isOnlyMoved: true })));
+  if (waiting || ledgerDraft) return false;
   const id = eventId || bookedId();
   const undo = lastButton(UNDOES);
   const restored = undo?.button.action === 'restoreEvents' ? undo.button.args.ids : [];
@@ -292,11 +280,6 @@ export async function takeBack(
     if (correction.isOwed && (isSettlement(entry.entryType) || isNoParty(party)))
       renderDeleteConfirm({ id: bookedId });
     else await correctBooked(bookedId, entry, correction);
-    return true;
-  }
-  const other = entered?.action === 'cancelEntry' && ofAnother(text, entered.args.entry, known);
-  if (other) {
-    await carryOut(text, other);
     return true;
   }
   if (!meant || !id) return false;

@@ -275,9 +275,15 @@ const isPrice = ({ text, sums, isMoved }: Clause) =>
   !isMoved && sums.length === 1 && !/[가-힣]/.test(wordsLeft(text, sums).replace(BESIDE_PRICE, ' '));
 /** 밀린 54만원은 송금했어: for something else than what is told before. */
 const IS_EARLIER = new RegExp(`밀린|저번|지난|${wordsFor('owed')}`);
-/** 달기로 했어, 시공 잡았어; but 누수 잡았어 tells of work that is done. */
+/** 달기로 했어, 시공 잡았어, 90만원으로 정했어, 얘기 끝났어; but 누수 잡았어 tells of work that is done. */
 const IS_PLANNED = new RegExp(
-  `\\s?(?:에\\s)?계약[했하함]\\S*|\\s?(?:하기로|(?<![가-힣])[가-힣]{1,3}(?<!하)기로)\\s?[했함]\\S*|(?<=${wordsFor('appointment')})\\s잡[았힘혔]\\S*|\\s예정\\S*`,
+  `(?:(?<=[\\d만원\\s])(?:에|으?로)(?=\\s))?\\s?(?:${[
+    '계약[했하함]',
+    '하기로\\s?[했함]',
+    '(?<![가-힣])[가-힣]{1,3}(?<!하)기로\\s?[했함]',
+    '(?<!\\S)(?:얘기|이야기|협의|합의)[가는]?\\s?(?:다\\s)?(?:끝|됐|됨)',
+    '(?<=[에로]\\s)정[했함해]',
+  ].join('|')})\\S*|(?<=${wordsFor('appointment')})\\s잡[았힘혔]\\S*|\\s예정\\S*`,
 );
 const HOW = /현금|카드|계좌|통장/;
 /** 90만원 중에 40만원 현금으로 받았어 */
@@ -476,6 +482,8 @@ interface WorkDay {
   /** 공사, 설치 */
   act: string;
 }
+/** 12일에 시작해, 15일에 들어가기로 했어 */
+const BEGINS = /(?<!\S)(?:시작|들어가|들어감)\S*/;
 /** 공사는 25일이에요, 14일 시공이고: nothing but when the work is that was told before. */
 function workDayIn(text: string): WorkDay | undefined {
   const clauses = clauseStarts(text);
@@ -491,6 +499,7 @@ function workDayIn(text: string): WorkDay | undefined {
     if (!day || other || day.isRough || day.from <= today() || findAmounts(said)[0]) continue;
     const times = findTimes(said);
     const words = wordsLeft(said, [day, ...times])
+      .replace(BEGINS, ' ')
       .replace(IS_PLANNED, ' ')
       .replace(BESIDE, ' ');
     const [act = '', ...more] = collapseSpaces(words)
@@ -498,7 +507,8 @@ function workDayIn(text: string): WorkDay | undefined {
       .map((word) => word.replace(/[은는이]$/, ''))
       .filter((word) => isAct(word) || !before.includes(word))
       .reverse();
-    if (!isAct(act) || more[0]) continue;
+    const isWork = act ? isAct(act) : BEGINS.test(said) && findAmounts(before)[0];
+    if (!isWork || more[0]) continue;
     const at = times.map((time) => said.slice(time.start, time.end).trim());
     return { told: before + text.slice(end), when: [spokenDay(day.from), ...at].join(' '), act };
   }
@@ -510,7 +520,7 @@ const isMoneyOnly = ({ isMoved, sums }: Clause) => isMoved && !sums[1];
 function workOn({ when, act }: WorkDay, first: Clause): string {
   const { text } = first;
   const plain = wordsLeft(text, findDays(text, { today: today() }));
-  if (!isMoneyOnly(first)) return collapseSpaces(`${when} ${plain}`);
+  if (!isMoneyOnly(first)) return collapseSpaces(`${when} ${plain.replace(IS_PLANNED, ' ')}`);
   const words = wordsLeft(plain, [...findAmounts(plain), ...ownVerbs(plain)])
     .replace(NAMES_DEPOSIT, ' ')
     .replace(HOW, ' ')

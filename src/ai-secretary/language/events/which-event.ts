@@ -11,9 +11,9 @@ export const isOrdered = (verb: VerbSpan | undefined): verb is VerbSpan =>
   verb !== undefined && !verb.isNegated && ['order', 'noun', 'done'].includes(verb.mood);
 
 export const CHANGES: readonly VerbSpan['verb'][] = ['cancel', 'correct', 'move', 'finish'];
-/** Whether another order follows: 취소하고 …, but neither 수정해서 …, which only says how, nor 끝나고 …, which says when. */
+/** Whether another order follows: 취소하고 …, but neither 수정해서 …, which only says how, nor 끝나고 …, which says when, or 끝났고, which is behind. */
 export const isFollowed = (text: string, { mood, start, end }: VerbSpan) =>
-  mood === 'link' && /(?<!끝나)고$/.test(text.slice(start, end));
+  mood === 'link' && /(?<!끝[나났])고$/.test(text.slice(start, end));
 export const ONE_EVENT_AT_A_TIME = sayOnly(
   '📅 일정은 한 번에 한 건씩 등록해 드려요. 한 건씩 나누어 말씀해 주세요!',
 );
