@@ -74,7 +74,7 @@ const LAID_AT_PLACE = new RegExp(`^${wordsFor('place')}${wordsFor('material', 'l
 export const isSupplyShop = (word: string) =>
   (SUPPLIER.test(word) || isCalledBySupply(word)) &&
   !LAID_AT_PLACE.test(word) &&
-  ![isProductWord, isSupply, isBookWord, isGoodsWord].some((isKind) => isKind(word));
+  ![isProductWord, isSupply, isStock, isBookWord, isGoodsWord].some((isKind) => isKind(word));
 
 /** 유리집, 샷시집: whoever works or sells in that trade. 꽃집 is a customer. */
 const isTradeShop = (word: string) =>

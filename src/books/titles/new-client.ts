@@ -27,7 +27,6 @@ import {
   FIRM_KIND,
   isAct,
   isFirmKind,
-  isGoodsWord,
   isNobody,
   isOfTrade,
   isPlace,
@@ -37,6 +36,7 @@ import {
   isSupplyShop,
   isWorker,
   isWorkWord,
+  mayNameMaker,
   PERSON,
   SHOP_OF_GOODS,
   saysHow,
@@ -101,6 +101,8 @@ const HOUSE_NUMBER = /\d동$/;
 const IS_FIRM = new RegExp(`${FIRM_KIND}$`);
 const HAS_TENANTS = /(?:아파트|빌딩)$/;
 export const DWELLING = /(?:빌라|맨션|주택|다세대|다가구|연립|원룸|오피스텔|아파트)$/;
+/** 연남동 빌라, 문래동 공장: with its quarter it tells whose it is. */
+const IS_BUILDING = new RegExp(`^(?:상가|점포|가게|공장|창고|사무실|건물|${DWELLING.source.slice(3, -2)})$`);
 /** 보성빌라, but not 옆빌라 and 신축빌라 */
 const NAMED_DWELLING = /[가-힣]{2}(?<![신구]축)(?:빌라|맨션|원룸|오피스텔)$/;
 
@@ -169,7 +171,7 @@ function goesOn(name: readonly string[], typed: string, next = ''): boolean {
       !isWhole(last) &&
       (isShop(word) || (isPlaceOrPart && !isOfTrade(last) && isUnknownWord(word)))
     );
-  if (isWhere(name, last)) return isShop(word) || isUnknownWord(word);
+  if (isWhere(name, last)) return isShop(word) || IS_BUILDING.test(word) || isUnknownWord(word);
   // 카페 온기, 미용실 하루, 24시 해장국, but not 동네 꽃집 화분
   if ((isFirmKind(last) && districtsBefore(name) === name.length - 1) || last === '24시')
     return isUnknownWord(word) && !isAct(next);
@@ -205,18 +207,23 @@ export const isBeside = (word: string) => endsClause(word) || JOINS_GOODS.test(w
 
 /** A shop or a person whom only the words beside it tell from others: 미용실, 할머니, 302호. */
 const isAnybody = (called: string) => isAnyShop(called) || CALLED.test(called) || isHomeNumber(called);
+/** 주문한, which sounds like 주문한 of the 주 family */
+const isVerb = (called: string) =>
+  findVerbs(called).some(({ start, end }) => !start && end === called.length);
 const isThing = (called: string) =>
   isNobody(called) ||
   (isProductOrSpecWord(called) && !isSupplyShop(called)) ||
   saysWhich(called) ||
   isPredicate(called) ||
-  findVerbs(called).some(({ start, end }) => !start && end === called.length) ||
+  isVerb(called) ||
   isWorker(called) ||
   ARE_PLACES.test(called) ||
   !withoutEffort(called)[0] ||
   // 12세대, 운반비 별도
   /^\d|^별도$/.test(called);
 
+/** 종로타일, 동해방수, but 실크벽지 and 후광채널 are called alike: how it is said decides. */
+const MAY_SELL = 2.5;
 /** So short a word is rarely a name: by its length. */
 const SHORT = [0, -3];
 /** What is known of a word, in favour of a name or against one: as likelihoods are counted, by the logarithm of its odds. */
@@ -232,10 +239,12 @@ function knownOf(word: string): number {
     return 5;
   if (!called.replace(DWELLING, '') || saysHow(called)) return -7;
   // 커피, 국밥
-  if (isAnyShop(called) && called.length > 1) return isMeal(called) ? -7 : 0;
-  if (soundsLikeCustomer(called) && !isWorkWord(called)) return 5;
+  if (isAnyShop(called) && called.length > 1)
+    return isMeal(called) ? -7 : isSupplyShop(called) ? MAY_SELL : 0;
+  if (soundsLikeCustomer(called) && !isWorkWord(called) && !isSupply(called) && !isVerb(called)) return 5;
   if (IS_BANK.test(called)) return 3.5;
-  if (isDistrict(called) || isSupplyShop(called)) return isDistrict(called) ? 1 : 5;
+  if (isDistrict(called)) return 1;
+  if (isSupplyShop(called) || mayNameMaker(called)) return MAY_SELL;
   // 한빛실사, 정우출력: of goods some are called.
   const isProduct = isProductOrSpecWord(called);
   return (SHORT[called.length] ?? 0) - (isThing(called) ? (isProduct ? 3.5 : 7) : 0);
@@ -255,6 +264,50 @@ const isPlaceBefore = (word: string) =>
   // LH 남양주사업단
   (/^[A-Z]{2,}$/.test(word) && !isThing(word));
 
+interface Candidate {
+  word: string;
+  start: number;
+  end: number;
+  /** What likelihood says of it, as the logarithm of its odds. */
+  learned: number;
+  /** With what is known of it. */
+  odds: number;
+}
+/** How surely each word of a text names somebody, by all that speaks for it and against it. */
+function wordsWithOdds(text: string): Candidate[] {
+  const words = likelyNames(text).map((one) => ({
+    ...one,
+    learned: Math.log(one.likelihood / (1 - one.likelihood)),
+  }));
+  const said = words.map(({ word }) => word);
+  const sums = findAmounts(text);
+  const isSum = (at: number) =>
+    sums.some(({ start, end }) => words[at]!.start >= start && words[at]!.end <= end);
+  // 국민은행 이체: by what it was paid
+  const isWay = (at: number) => IS_BANK.test(said[at]!) && isTransfer(said[at + 1] ?? '');
+  const isAddressed = (at: number) => /^(?:씨|님|고객님)/.test(said[at + 1] ?? '');
+  // 올리브 헤어: only both together are called so.
+  const isShopCalled = (at: number) =>
+    isAnyShop(said[at]!) &&
+    said[at]!.length > 1 &&
+    !isMeal(said[at]!) &&
+    (words[at - 1]?.learned ?? -9) > -3.5 &&
+    words[at - 1]!.learned + knownOf(said[at - 1]!) < 0 &&
+    !isSum(at - 1) &&
+    !isThing(said[at - 1]!) &&
+    soundsLikeCustomer(said[at - 1]! + said[at]!);
+  const known = (at: number) => (isShopCalled(at) ? 5 : knownOf(said[at]!)) + (isAddressed(at) ? 3 : 0);
+  return words.map((one, at) => ({
+    ...one,
+    odds: isSum(at) || isWay(at) || !/[가-힣A-Za-z]/.test(one.word) ? -9 : one.learned + known(at),
+  }));
+}
+/** Whether a text may call somebody by this word. `before` is what else speaks for it, as with `likelihood`. */
+export function namedIn(text: string, before = 0): (word: string) => boolean {
+  const odds = new Map(wordsWithOdds(text).map((one) => [withoutParticle(one.word), one.odds]));
+  return (word) => (odds.get(withoutParticle(word)) ?? 1) + before > 0;
+}
+
 const TAG = new RegExp(`^${TITLE_TAG}`);
 /** "다온상사 강남점 간판", "현수막 9만원 김영수": the word that is the likeliest to be a name, with those beside it that belong to it. */
 export function guessNewClient(typed: string): string {
@@ -271,32 +324,10 @@ export function guessNewClient(typed: string): string {
   const [placed = '', shop = ''] = BESIDE_PLACE.exec(text) ?? [];
   if (isAnyShop(shop) && !isPlace(shop) && !isProductOrSpecWord(shop)) return placed;
   if (shop && !isOfTrade(shop)) return guessNewClient(text.slice(placed.length - shop.length));
-  const words = likelyNames(text);
+  const words = wordsWithOdds(text);
   const said = words.map(({ word }) => word);
-  const odds = words.map(({ likelihood }) => Math.log(likelihood / (1 - likelihood)));
-  const sums = findAmounts(text);
-  const isSum = (at: number) =>
-    sums.some(({ start, end }) => words[at]!.start >= start && words[at]!.end <= end);
-  // 국민은행 이체, 철물점 자재: by what it was paid, and where it was bought.
-  const isWay = (at: number) => {
-    const [word, next = ''] = [said[at]!, said[at + 1]];
-    return IS_BANK.test(word) ? isTransfer(next) : isAnyShop(word) && isSupplyShop(word) && isGoodsWord(next);
-  };
-  const isAddressed = (at: number) => /^(?:씨|님|고객님)/.test(said[at + 1] ?? '');
-  // 올리브 헤어: only both together are called so.
-  const isShopCalled = (at: number) =>
-    isAnyShop(said[at]!) &&
-    said[at]!.length > 1 &&
-    !isMeal(said[at]!) &&
-    odds[at - 1]! > -3.5 &&
-    odds[at - 1]! + knownOf(said[at - 1]!) < 0 &&
-    !isSum(at - 1) &&
-    !isThing(said[at - 1]!) &&
-    soundsLikeCustomer(said[at - 1]! + said[at]!);
-  const known = (at: number) => (isShopCalled(at) ? 5 : knownOf(said[at]!)) + (isAddressed(at) ? 3 : 0);
-  const all = odds.map((one, at) =>
-    isSum(at) || isWay(at) || !/[가-힣A-Za-z]/.test(said[at]!) ? -9 : one + known(at),
-  );
+  const odds = words.map(({ learned }) => learned);
+  const all = words.map((one) => one.odds);
   // Of "대한타일 한남카페 타일" the first, but of "김기사 불러서 보람빌라 간판" the house.
   const certain = all.findIndex((one, at) => one > 4 && !PERSON.test(withoutParticle(said[at]!)));
   const best = certain < 0 ? all.indexOf(Math.max(...all)) : certain;
@@ -308,6 +339,7 @@ export function guessNewClient(typed: string): string {
       [at - 1, at, at + 1].some((one) => isHomeNumber(said[one] ?? '')) ||
       isAnyShop(said[at + 1] ?? '?') ||
       isLegalForm(said[at]!) ||
+      IS_BUILDING.test(said[at]!) ||
       BRANCH_SUFFIX_REGEX.test(said[at]!) ||
       // 정자동 이모
       CALLED.test(said[at]!) ||

@@ -27,7 +27,6 @@ import {
   withNamesJoined,
   withoutEffort,
 } from '../../korean/trade-words';
-import { likelyNames } from '../../korean/usage/usage';
 import { endsClause, findVerbs, type VerbSpan } from '../../korean/verbs';
 import { isWordFor, wordsFor } from '../../korean/vocabulary';
 import { isWages } from '../documents/carry-over';
@@ -35,7 +34,7 @@ import { isSupplier } from '../party/directory';
 import { isOwed } from '../rules/claims/instalments';
 import { claimOn } from '../rules/ledger/ledgers';
 import { appointmentIn, dueDayIn } from './appointment';
-import { guessNewClient, HOUSEHOLD, withoutParticle } from './new-client';
+import { guessNewClient, HOUSEHOLD, namedIn, withoutParticle } from './new-client';
 import { hasInvoice, hasNote, portionsIn } from './payment-note';
 import { isOldDebt } from './priced-parts';
 import { clientsIn, proposedClientsIn } from './title-client';
@@ -236,17 +235,6 @@ export function subcontractorIn(title: string): string {
   return called && !isPlace(called) && !isOfTrade(called) ? name : '';
 }
 
-/** Hardly anybody is called so: 어젯밤 */
-const HARDLY = 0.01;
-/** Whether a word may be a name beside the others: neither 외상장부 behind 만능철물에서, nor 폐목재 where 늘푸른환경 is paid. */
-function namedAmong(title: string, words: readonly string[]): (word: string) => boolean {
-  const likely = new Map(
-    likelyNames(title).map(({ word, likelihood }) => [withoutParticle(word), likelihood]),
-  );
-  const most = Math.max(2 * HARDLY, ...words.map((word) => likely.get(word) ?? 0));
-  return (word) => (likely.get(word) ?? 1) >= most / 2;
-}
-
 /** Somebody whom the books don't know. */
 function strangerIn(title: string, parties: readonly Named[], isPaidOut: boolean): string {
   const typed = wordsBeside(title, parties).filter((word) => !/^현장에?$/.test(word));
@@ -254,7 +242,7 @@ function strangerIn(title: string, parties: readonly Named[], isPaidOut: boolean
   // "목수 이씨 김씨 28만원씩", "박씨랑 김씨": one of them didn't get it all.
   if (words.filter((word) => /^[가-힣]씨(?:이?랑|하고|[와과])?$/.test(word)).length > 1) return '';
   const isName = (word: string) => /[가-힣A-Za-z]/.test(word) && !isOfTrade(word);
-  const isNamed = namedAmong(title, words);
+  const isNamed = namedIn(title);
   // Only who has sold something sends an invoice, be it a client: "대성도장에서 청구서 왔어 한빛학원 현장꺼 180만원".
   const sender = hasInvoice(title) ? typed.find((word) => /(?:에서|한테서?)$/.test(word)) : undefined;
   const hasSold = hasInvoice(title) && parties.length === 1 && !words.some(isName);

@@ -4,7 +4,6 @@ import { addDays, today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import { type Amount, findAmounts, hasSum } from '../../korean/money/amounts';
 import { PRICE_PART } from '../../korean/money/breakdowns';
-import { methodIn } from '../../korean/money/payment-methods';
 import { residentOf } from '../../korean/names/residents';
 import { isBill, isMeal } from '../../korean/own-costs';
 import { collapseSpaces, wordsLeft } from '../../korean/text';
@@ -18,7 +17,6 @@ import {
   isNobody,
   isOfTrade,
   isPlace,
-  isProductOrSpecWord,
   isRetailer,
   isStock,
   isSupply,
@@ -420,35 +418,26 @@ export function likelierFirst<Option extends Money>(
 /** "래미안 1203호 폐기물 처리비 45만원" says where the work is: who lives behind a door is a customer, and sells nothing. */
 const isHome = (name: string) => /\d(?:동|호)실?$/.test(name) || residentOf(name) !== undefined;
 
-const BEHIND_SUM = /[만천백\d]원?\s([가-힣A-Za-z]{3,})\s(?:송금|이체|지급|보[냄냈])/;
-/** "폐기물 66만원 우성환경 이체", but neither 국민은행 이체 nor 어머님 이체 */
-function sentTo(title: string): string {
-  const [, name = ''] = BEHIND_SUM.exec(title) ?? [];
-  const isSomebodyElse = isOfTrade(name) || methodIn(name) || /[님분]$/.test(name);
-  return name && !isSomebodyElse && !clientsIn(title).some((client) => client.name === name) ? name : '';
-}
-
 /**
  * Who is paid for what a title names: the tiler of "성우타일 김민정님 타일 96만원", and not the customer whose tiles they are. Of "점심
  * 24000 카드" that isn't known.
  */
 export function payeeIn(title: string): string {
-  const named = payoutIn(title)?.payee || namedPayee(title) || sentTo(title);
+  const named = payoutIn(title)?.payee || namedPayee(title);
   if (named || IS_GIVEN.test(title)) return named;
   const rest = collapseSpaces(wordsLeft(title, clientsIn(title)));
   // "수원 카페 폐기물 70만원" is for the job of 김영희(수원), and no café has carried it away.
   if (proposedClientsIn(title).some(({ name }) => !isSupplier(name))) return '';
   const { name } = clientOfTitle(rest, '');
-  const [, particle, goods = ''] = /^(에서)?\s*(\S*)/.exec(rest.slice(name.length))!;
-  // "점심 김밥 12000" names what was bought, and "대성 12만" who sold it.
-  const isNamedByGoods = goods
-    ? isProductOrSpecWord(goods) || (isSupply(goods) && !isWorker(goods))
-    : !name.includes(' ');
-  const hasSold = particle !== undefined || isShop(name) || isNamedByGoods || hasInvoice(title);
-  // "다온분식 인건비 30만원": no shop is hired by the day.
   const isNobody =
-    isHome(name) || hasSum(name) || (isWages(title) && isShop(name)) || /^(?:알바|일용)/.test(name);
-  return hasSold && !isNobody ? name : '';
+    isHome(name) ||
+    hasSum(name) ||
+    // "다온분식 인건비 30만원": no shop is hired by the day.
+    (isWages(title) && isShop(name)) ||
+    /^(?:알바|일용)/.test(name) ||
+    // 시청 주차, 국세청 부가세
+    (isBill(title) && name.endsWith('청'));
+  return isNobody ? '' : name;
 }
 
 /** 철거업체, 도배팀 */

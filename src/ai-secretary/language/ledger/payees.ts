@@ -1,7 +1,7 @@
 /** Who was paid, where the books don't know him yet. */
 
 import { isWages } from '../../../books/documents/carry-over';
-import { isBeside, withoutParticle } from '../../../books/titles/new-client';
+import { isBeside, namedIn, withoutParticle } from '../../../books/titles/new-client';
 import { isByClient } from '../../../books/titles/payout';
 import { seemsSpent, shopIn } from '../../../books/titles/spending';
 import { clientOfTitle } from '../../../books/titles/title-client';
@@ -10,13 +10,13 @@ import { withNewName } from '../../../korean/names/parties';
 import { isFullName } from '../../../korean/names/residents';
 import type { Span } from '../../../korean/span';
 import { wordsLeft } from '../../../korean/text';
-import { EMPLOYEE, HIRED_PERSON, isByTradesman, isNobody, isSupplyShop } from '../../../korean/trade-words';
-import { isPredicate, saysWhich } from '../../../korean/verbs';
+import { EMPLOYEE, HIRED_PERSON, isByTradesman, isFirmKind, isSupplyShop } from '../../../korean/trade-words';
+import { saysWhich } from '../../../korean/verbs';
 import { wordsFor } from '../../../korean/vocabulary';
 import { type Facts, isUnread, isWord, type Word } from '../facts';
 import { type Reading, readSentence } from '../reading';
 import { optionsFor } from './entry';
-import { isOwnCost, isTradeWord, isWorkerName, SAID_AT_PARTY } from './goods';
+import { isOwnCost, isWorkerName, SAID_AT_PARTY } from './goods';
 import { ARRIVES, PAID_IN_SHOP } from './kinds';
 
 /** 도배 이실장 50만원 지급, 미장 김반장 25만원 현금, 목공 김씨한테 50만원 줬어; but 도배 김사장 50만원 입금 may have come from him. */
@@ -27,28 +27,13 @@ const PAYS_TRADE = new RegExp(
 /** 거기 장부에, 10만원 더 받았어: it points to somebody who was named before, or to nobody. */
 export const POINTS_BACK =
   /^(?:거기|그쪽|그|이|저|같은|해당|우리|현장|더|또|다시|추가로|방금|아까|이번[에엔]?도?|그\s?중에?|나머지[는도]?)$/;
-/** Words that name a cost by their end, and nobody: 간식비, 대여료, 야간수당. 대성설비 is a firm. */
-const NAMES_COST = new RegExp(`[가-힣]{2}(?:(?<!설)비|값|료|수당)$|^${wordsFor('labour', 'hired')}$`);
-/** Words for somebody whose name isn't said: 옆집 미용실, 아는 형님, 누군지 모르겠어. */
-const DESCRIBES =
-  /^(?:새|새로|처음|신규|[옆앞뒷윗]집|동네|근처|아는|단골|지나가던|손님이?|고객이?|온라인\S*|누가|누구\S*|누군\S*|직원\S*|알바\S*|인부\S*)$/;
-const isNoName = (word: string) =>
-  isNobody(word) ||
-  // 줄 돈 30만원 있어, 남음
-  isPredicate(word) ||
-  isBeside(word) ||
-  word === '남음' ||
-  DESCRIBES.test(word) ||
-  POINTS_BACK.test(word) ||
-  /(?:보증|예치)금$/.test(word) ||
-  NAMES_COST.test(word);
-
 /** The word where a party stands: 대한아크릴에서, 대한아크릴한테. */
-const unknownParty = ({ spans }: Facts): string => {
-  const words = spans.filter(isUnread);
+const unknownParty = ({ text, facts }: Reading): string => {
+  const words = facts.spans.filter(isUnread);
+  const isNamed = namedIn(text);
   // 은성부동산에서 소개해준 | 미소분식 간판
   const isParty = ({ text }: Word, at: number) =>
-    SAID_AT_PARTY.test(text) && !saysWhich(words[at + 1]?.text ?? '');
+    SAID_AT_PARTY.test(text) && isNamed(text) && !saysWhich(words[at + 1]?.text ?? '');
   return words.find(isParty)?.text ?? '';
 };
 
@@ -66,7 +51,7 @@ const workerIn = ({ text, facts }: Reading): string => {
   // 현수 오늘 일당 17만원 보냈어
   const [first] = facts.spans;
   const isGivenName =
-    isWages(text) && isUnread(first) && /^[가-힣]{2}$/.test(first.text) && !isTradeWord(first.text);
+    isWages(text) && isUnread(first) && /^[가-힣]{2}$/.test(first.text) && namedIn(text, 3)(first.text);
   return (
     (facts.spans.find(isWorker) ?? facts.spans.find(isEmployee) ?? (isGivenName ? first : undefined))?.text ??
     ''
@@ -85,7 +70,7 @@ function newPayee(reading: Reading): string {
   const isHired =
     facts.verbs.some(({ verb }) => verb === 'pay') && HIRED_PERSON.test(worker.replace(SAID_AT_PARTY, ''));
   if (worker && (isHired || isWages(text) || isByTradesman(text) || PAYS_TRADE.test(text))) return worker;
-  const seller = unknownParty(facts);
+  const seller = unknownParty(reading);
   return seller.endsWith('에서') && (PAID_IN_SHOP.test(text) || seemsSpent(text, '')) ? seller : '';
 }
 
@@ -102,7 +87,7 @@ function newNameIn(reading: Reading): string {
     clientOfTitle(wordsLeft(text, facts.amounts), '').open?.written ??
     '';
   const isNamed = !isOwnCost(text) || mayBeShop(guessed);
-  const name = unknownParty(facts) || (isNamed && guessed) || workerIn(reading);
+  const name = unknownParty(reading) || (isNamed && guessed) || workerIn(reading);
   // 1203호 alone is nobody.
   return /^\d+[동호층]/.test(name) ? '' : name;
 }
@@ -110,7 +95,8 @@ function newNameIn(reading: Reading): string {
 /** The sentence as it is read once the books know whom it names. */
 function withName(reading: Reading, said: string, isSeller: boolean): Reading {
   const newName = withoutParticle(said);
-  if (!newName || isNoName(newName) || reading.parties.includes(newName)) return reading;
+  // 유치원에서 30만원 보냈어: whichever one
+  if (!newName || isFirmKind(newName) || reading.parties.includes(newName)) return reading;
   const isVendor = (party: string) => (isSeller && party === newName) || reading.isVendor?.(party) === true;
   const parties = withNewName(newName, reading.parties);
   return { ...readSentence(reading.text, { ...reading, parties, isVendor }), newName };
