@@ -230,7 +230,8 @@ const SHORT = [0, -3];
 function knownOf(word: string): number {
   const called = withoutParticle(word);
   if (
-    PERSON.test(called) ||
+    // 상부장 is a cupboard.
+    (PERSON.test(called) && !isSupply(called)) ||
     EMPLOYEE.test(called) ||
     LOOKS_AFTER_HOMES.test(called) ||
     isPractice(called) ||
@@ -242,7 +243,7 @@ function knownOf(word: string): number {
   if (isAnyShop(called) && called.length > 1)
     return isMeal(called) ? -7 : isSupplyShop(called) ? MAY_SELL : 0;
   if (soundsLikeCustomer(called) && !isWorkWord(called) && !isSupply(called) && !isVerb(called)) return 5;
-  if (IS_BANK.test(called)) return 3.5;
+  if (IS_BANK.test(called)) return 2.5;
   if (isDistrict(called)) return 1;
   if (isSupplyShop(called) || mayNameMaker(called)) return MAY_SELL;
   // 한빛실사, 정우출력: of goods some are called.

@@ -298,8 +298,7 @@ const hasCome = (text: string, { verb, isNegated, start, end }: VerbSpan) =>
 const hasSold = (text: string, { verb, isNegated, start }: VerbSpan) =>
   verb === 'sell' && !isNegated && text.startsWith('팔', start);
 
-/** 20만원 들어왔어, 30만원 팔았어 */
-export const tellsOfIncome = (text: string) =>
+const tellsOfIncome = (text: string) =>
   isByClient(text) || findVerbs(text).some((verb) => hasCome(text, verb) || hasSold(text, verb));
 
 /** What is open with a supplier already, or was asked for by him: 외상값, 미수금 30만원 입금 부탁드립니다 */

@@ -63,7 +63,6 @@ import {
   saysOwedByUs,
   sellsGoods,
   subcontractorIn,
-  tellsOfIncome,
   wordsIn,
 } from './payout';
 import { asksForWork, IS_NEW_WORK, namesGoods, namesOffer, tellsOfWork } from './priced-parts';
@@ -345,7 +344,7 @@ const namesWhatIsBought: Says = (text, client) => {
 /** The first of these that holds says whether the firm has spent it. */
 const EVIDENCE: readonly (readonly [isSpent: boolean, says: Says])[] = [
   [true, (text) => payoutIn(text) !== undefined || hasInvoice(text)],
-  [false, (text, client) => isOwnOffer(text, client) || (!client && tellsOfIncome(text))],
+  [false, isOwnOffer],
   [false, (text, client) => asksForPrice(text, client) || asksForWork(text)],
   // "김순자 싱크대 5만원 받았고 문고리는 나중에", "김순자 창틀 실리콘 9만원 내일 준대"
   [
