@@ -108,7 +108,7 @@ const NEAR_MONTH = `${TURN}[달월]`;
 const ANY_MONTH = raw`(?:${NEAR_MONTH}|(?:${YEAR})?(?<month>\d{1,2})\s?월(?:달)?)`;
 /** 22일에 한 도배: when it was done. */
 const WAS_DONE = raw`(?:(?<=에)\s한(?=\s(?:${UNDERSTOOD}|(?!시간|군데|가지)[가-힣]{2})))?`;
-const ROLE = raw`(?:\s?전(?=에|까지|$)|\s?중(?=에))?(?:날|일자|자|거|꺼|것)?(?:에는|엔|에도|에만|에서|에|으로|로|까지요?|부터|은|는|이(?:요|야|네요?|에요|래요?|라[가-힣]+|었[가-힣]+)?|였[가-힣]+|래요?|예요|가|도|만|의|쯤|경)?${WAS_DONE}`;
+const ROLE = raw`(?:\s?전(?=에|까지|$)|\s?중(?=에)|\s?안(?=에|으로))?(?:날|일자|자|거|꺼|것)?(?:에는|엔|에도|에만|에서|에|으로|로|까지요?|부터|은|는|이(?:요|야|네요?|에요|래요?|라[가-힣]+|었[가-힣]+|고)?|입니다|임|인데|였[가-힣]+|래요?|예요|가|도|만|의|쯤|경)?${WAS_DONE}`;
 /** Of 24~26일, the first day has no 일. */
 const DAY_END = raw`(?:\s?일(?!간|\s?동안|짜리|치)|(?=\s?[~-]\s?\d{1,2}일(?!간)${ROLE}(?![가-힣])))`;
 const DAY = raw`(?<day>\d{1,2}|${NUMERAL}{1,4})${DAY_END}`;
@@ -275,12 +275,12 @@ const HOLIDAYS: [words: string, name: string][] = [
 export const isHolidayName = (word: string): boolean =>
   new RegExp(`^(?:${anyOf(HOLIDAYS)})(?:\\s?연휴)?$`).test(word);
 
-const isWage = isWordFor('wage', 'regular');
+const isBoughtFor = isWordFor('wage', 'regular', 'thing');
 /** 추석 현수막, 크리스마스 세일 배너, 설 상여: it belongs to the goods, unless somebody stands between them: 한글날 하늘카페 간판. */
 function namesGoods(behind: string): boolean {
   const words = behind.trimStart().split(/\s+/, 3);
   const goods = words.findIndex(
-    (word) => isWage(word) || (isProductOrSpecWord(word) && !isAct(word) && /^[가-힣A-Z]/.test(word)),
+    (word) => isBoughtFor(word) || (isProductOrSpecWord(word) && !isAct(word) && /^[가-힣A-Z]/.test(word)),
   );
   return (
     goods >= 0 && !words.slice(0, goods).some((word) => ENDS_AS_FIRM.test(word) || word.includes(UNDERSTOOD))

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { findDays } from './days';
+import { ownDays } from './looking';
 
 const [SATURDAY, NEW_YEARS_EVE, NEW_YEAR] = ['2027-01-02', '2026-12-31', '2027-01-01'];
 
@@ -21,6 +22,7 @@ test.each([
   [SATURDAY, '월요일 2시 입금 확인 방문', '2027-01-04'],
   [SATURDAY, '월요일 한마음교회 방음', '2027-01-04'],
   [SATURDAY, '월요일 간판 달음', '2026-12-28'],
+  [SATURDAY, '수요일 하늘카페 간판철거 20만', '2027-01-06'],
   [NEW_YEARS_EVE, '5일 납품', '2027-01-05'],
   [NEW_YEARS_EVE, '28일 시공 완료', '2026-12-28'],
   [NEW_YEARS_EVE, '5일에 한 도배', '2026-12-05'],
@@ -67,6 +69,16 @@ test.each([
   const [day] = findDays(text, { today: '2026-09-21' });
   expect(`${day?.from} ${day?.to}`).toBe(days);
 });
+
+test.each(['설 선물 주문하기', '크리스마스 트리 30만원'])(
+  'a holiday that names goods is no day: "%s"',
+  (text) => expect(findDays(text, { today: NEW_YEAR })).toEqual([]),
+);
+
+test.each(['28일 쓸 거 25만원 선불로 보냈어', '금요일 설치할 간판 선금 50만원 받았어'])(
+  'what it is for says nothing of when it was paid: "%s"',
+  (text) => expect(ownDays(text, findDays(text, { today: NEW_YEAR }))).toEqual([]),
+);
 
 test('each day follows the verb of its own clause', () => {
   const days = findDays('월요일에 간판 달았고 금요일에 배너 시공', { today: SATURDAY });

@@ -5,7 +5,7 @@ import { isBill, isRegularCost } from './own-costs';
 import type { Span } from './span';
 import { collapseSpaces, UNDERSTOOD, wordsLeft } from './text';
 import { findTimes } from './times';
-import { FIRM_KIND, isProductWord } from './trade-words';
+import { FIRM_KIND, isProductWord, isWorkWord } from './trade-words';
 import { likelihood } from './usage/usage';
 import { endsClause, findVerbs, isOfMoney, saysWhich } from './verbs';
 import { wordsFor } from './vocabulary';
@@ -21,6 +21,9 @@ const endingIn = (final: number) =>
   Array.from({ length: 399 }, (_, i) => String.fromCharCode(0xac00 + i * 28 + final)).join('');
 /** Whatever ends in ㅆ tells of the past, but for 있 and 겠: 줬, 찍혔, 쐈. */
 export const PAST = endingIn(20).replace(/[있겠]/g, '');
+
+/** 설치할, 쓸 거 */
+const TO_COME = new RegExp(`[${endingIn(8)}](?:\\s[거것])?$`);
 
 /** Many type 받앗어 and 햇음, but 햇살 has no past. */
 export const IN_PAST = `(?:[${PAST}]|[앗엇햇](?=[어음다네지고는나니냐습슴던데]|(?![가-힣])))`;
@@ -138,7 +141,8 @@ export function lookingAt(text: string, day: Pick<Span, 'start' | 'end'>, said: 
   if (hasSum && (isBill(things) || (isAhead < 0.9 && isCost(things))))
     return { looking: 'back', isSure: true };
   // 현수막 5만원: nothing is said of it but its price.
-  if (hasSum && !findVerbs(matter)[0] && !findTimes(matter)[0]) return { looking: 'nearest' };
+  const isGoods = !findVerbs(matter)[0] && !findTimes(matter)[0] && !matter.split(/\s+/).some(isWorkWord);
+  if (hasSum && isGoods) return { looking: 'nearest' };
   const odds = Math.log(isAhead / (1 - isAhead));
   return { looking: isAhead > 0.9 ? 'ahead' : isAhead < 0.1 ? 'back' : 'nearest', odds };
 }
@@ -169,10 +173,16 @@ export function ownDays<Day extends Pick<Span, 'start' | 'end'>>(text: string, d
       findVerbs(clause)[0]?.mood !== 'modifier' && !saysWhich(clause.split(' ', 1)[0]!) && !tellsWhy(clause)
     );
   });
-  // 28일 쓸 거 25만원 선불로 보냈어
-  const isPaidBefore = (day: Day, at: number) => {
-    const [first, ...others] = findVerbs(clauseBehind(day, at));
-    return first?.mood === 'coming' && others.some((verb) => isOfMoney(verb) && verb.mood === 'done');
+  if (own[0]) return own;
+  // 금요일 설치할 간판 선금 50만 받았어: it says for which one, and not when.
+  const isToUse = (day: Day, at: number) => {
+    const clause = clauseBehind(day, at);
+    const [first, ...others] = findVerbs(clause);
+    return (
+      first !== undefined &&
+      TO_COME.test(clause.slice(0, first.end)) &&
+      others.some((verb) => isOfMoney(verb) && verb.mood === 'done')
+    );
   };
-  return (own[0] ? own : days).filter((day) => !isPaidBefore(day, days.indexOf(day)));
+  return days.filter((day, at) => !isToUse(day, at));
 }

@@ -239,8 +239,12 @@ const ENDINGS: readonly [mood: Mood, pattern: string, isNegated?: boolean][] = [
   ['question', raw`${FORM}도\s?(?:돼|되|될)${REST}`],
   // 보내야 돼, 보내줘야 돼, 받을 예정, 준대, 하겠습니다, 입금 예정
   ['coming', raw`${FORM}(?:\s?(?:줘|드려))?야\s?(?:되|돼|된|됨|될|하|해|한|함|지|겠)${REST}`],
+  // 28일 쓸 거 | 25만원
+  ['modifier', raw`(?!주|받|보내|내|갚|부치)${STEM}${WILL}\s(?:거|것)(?=\s\d)`],
   ['coming', raw`${STEM}(?:${WILL}\s?(?:예정|거|것|게|계획|께)|겠)${REST}(?!\s?있)`],
   ['coming', raw`${STEM}${HONORIFIC}(?:${FINAL_N}|는)(?:대|다)${REST}`],
+  // Many type 준대 so.
+  ['coming', raw`(?<word>주|보내|부치)${HONORIFIC}${FINAL_N}데(?=[\s.!~]*$)`],
   // 잔금 정리해준대, 외상값 정리해야 돼, 월세 66만 나갈 거
   [
     'coming',
@@ -385,7 +389,8 @@ export function saidInFull(clause: string, mood: Mood = 'done'): string {
   // 각재 입고
   const isNoun = ({ mood, end }: VerbSpan) => mood === 'noun' && end === clause.length;
   if (told === clause || findVerbs(clause).some(isNoun)) return clause;
-  if ((told.charCodeAt(told.length - 1) - 0xac00) % 28 === 20) return `${told}어`;
+  // 왔는데, which many type as 왓는데
+  if ([19, 20].includes((told.charCodeAt(told.length - 1) - 0xac00) % 28)) return `${told}어`;
   const stems = clause.endsWith('서') ? [] : [...formOf.keys()].filter((stem) => told.endsWith(stem));
   const [stem = ''] = stems.sort((a, b) => b.length - a.length);
   const known = told.slice(0, told.length - stem.length) + (formOf.get(stem) ?? '');

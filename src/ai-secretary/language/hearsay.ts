@@ -1,5 +1,6 @@
 /** Money that others have paid or asked, as people tell it: 친구네는 간판 300만에 했대. None of it is the firm's. */
 import { staysOurs, tellsOfPrices } from '../../books/titles/money';
+import { remindsOfMoney } from '../../books/titles/money-to-come';
 import { likelyNames } from '../../korean/usage/usage';
 import { wordsFor } from '../../korean/vocabulary';
 import { sayOnly } from '../intent';
@@ -49,12 +50,15 @@ const OWN_MONEY = sayOnly(
 );
 
 export const hearsay: Rule = (reading) => {
-  const { text, facts, party } = reading;
+  const { text, facts, party, today } = reading;
   const mood = facts.verbs.at(-1)?.mood;
   if (!facts.amounts.length || mood === 'question' || mood === 'order') return undefined;
   if (tellsOfPrices(text, party.name)) return NEW_PRICES;
   if (staysOurs(text)) return OWN_MONEY;
   const isOfOthers =
-    IS_REPORTED.test(text) && !SENDS.test(text) && (/(?:다른|옆)\s/.test(text) || hasOtherTopic(reading));
+    IS_REPORTED.test(text) &&
+    !SENDS.test(text) &&
+    !(facts.days.some(({ to }) => to > today) && remindsOfMoney(text, today)) &&
+    (/(?:다른|옆)\s/.test(text) || hasOtherTopic(reading));
   return isOfOthers ? OF_OTHERS : IS_SUPPOSED.test(text) && NOT_SETTLED;
 };

@@ -17,7 +17,7 @@ import { COUNTER } from '../../korean/units';
 import { endsClause, findVerbs, isOfMoney } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';
 import { partyNames } from '../party/vendors';
-import { namesWork, remindsOfMoney } from './money-to-come';
+import { daysToRemind, namesWork, remindsOfMoney } from './money-to-come';
 import { namesThing } from './priced-parts';
 
 const LONGEST_JOB = 21;
@@ -109,8 +109,8 @@ export function appointmentIn(
   const times = findTimes(title).filter(({ start, end }) => !PART_OF_NAME.test(title.slice(start, end)));
   const found = findDays(title, { today: said, looking });
   const isReminder = remindsOfMoney(title, said);
-  const days = found.filter(
-    (day) => isAppointment(title, day) && (isReminder ? day.from >= said : !isPayday(title, day)),
+  const days = (isReminder ? daysToRemind(found, said) : found).filter(
+    (day) => isAppointment(title, day) && (isReminder || !isPayday(title, day)),
   );
   const rest = wordsLeft(title, [...times, ...days, ...findCodes(title)]);
   // 신정 1월 1일 휴무

@@ -40,6 +40,7 @@ test.each([
   '월요일 월세 66만 나갈거',
   '올해 안으로 태성철판 외상값 정리해야 돼 총 132만',
   '새한도장 33만 아직 못 보냈어 담주에 줘야 돼',
+  '김씨 일당 17만 토욜에 줘야돼',
 ])('"%s" is to be remembered', (text) => expect(remindsOfMoney(text)).toBe(true));
 
 test('money that has moved is none', () => {
@@ -47,8 +48,7 @@ test('money that has moved is none', () => {
   expect(said.filter((text) => remindsOfMoney(text))).toEqual([]);
 });
 
-test.each([
-  '두리카페 메뉴판 4만원 금요일에 준대',
-  '김씨 일당 17만 토욜에 줘야돼',
-  '고려철강 각관값 56만원 월말에 주기로 했어',
-])('"%s" is owed from now on', (text) => expect(remindsOfMoney(text)).toBe(false));
+test.each(['두리카페 메뉴판 4만원 금요일에 준대', '고려철강 각관값 56만원 월말에 주기로 했어'])(
+  '"%s" is owed from now on',
+  (text) => expect(remindsOfMoney(text)).toBe(false),
+);

@@ -1,6 +1,7 @@
 /** Money that is still to move is a reminder on its day: nothing was bought or sold for it, and nothing is paid yet. */
 import { today } from '../../core/values/dates';
-import { findDays } from '../../korean/days';
+import { type DaySpan, findDays } from '../../korean/days';
+import { lengthsIn } from '../../korean/lengths';
 import { isDeadline } from '../../korean/looking';
 import { findAmounts } from '../../korean/money/amounts';
 import { findParties } from '../../korean/names/parties';
@@ -17,6 +18,7 @@ import {
 import { likelihood } from '../../korean/usage/usage';
 import { findVerbs, isOfMoney } from '../../korean/verbs';
 import { isWordFor } from '../../korean/vocabulary';
+import { isWages } from '../documents/carry-over';
 import { partyNames } from '../party/vendors';
 import { isOwed } from '../rules/claims/instalments';
 import { claimOn } from '../rules/ledger/ledgers';
@@ -32,8 +34,18 @@ function isWork(word: string): boolean {
   return isOfKind || IS_LENGTH.test(word) || isCredit(word);
 }
 export const namesWork = (words: string) => words.split(/\s+/).some((word) => word && isWork(word));
+/** 간판값 절반 60만원은 20일에 주신대 */
+const IS_PART = /(?<![가-힣])(?:절?반|일부)(?![가-힣]{2})/;
+/** 김씨 일당 17만 토욜에 줘야 돼, but not 4일 일당 96만원: so long he has worked. */
+export const isWageAlone = (text: string) => isWages(text) && !lengthsIn(text)[0];
 /** How much it counts what the books and the verbs tell, beside how such sentences are usually meant. */
 const KNOWN = 8;
+/** 오늘 못 냈어 내일 내야 돼, 오늘 준다더니 월욜에 준대: today it wasn't. */
+export function daysToRemind<Day extends Pick<DaySpan, 'from'>>(days: readonly Day[], said: string): Day[] {
+  const later = days.filter(({ from }) => from > said);
+  return later[0] ? later : days.filter(({ from }) => from === said);
+}
+
 /** 송금하기, 줘야 돼, 준대, 잔금 270만 담주 금욜: with its goods or work beside it, a sum is owed from now on instead. */
 export function remindsOfMoney(text: string, said = today()): boolean {
   const verbs = findVerbs(text);
@@ -47,10 +59,14 @@ export function remindsOfMoney(text: string, said = today()): boolean {
   const isAhead = days.some(({ from }) => from > said);
   const sums = findAmounts(text);
   const parties = findParties(text, partyNames());
+  const isPart = IS_PART.test(text);
   const isOpen =
     isAhead &&
     parties.some(({ name }) =>
-      [true, false].some((isSales) => sums.some(({ value }) => isOwed(claimOn(name, isSales), value))),
+      [true, false].some((isSales) => {
+        const claim = claimOn(name, isSales);
+        return sums.some(({ value }) => isOwed(claim, value) || (isPart && value < claim.total));
+      }),
     );
   const isRegular = isRegularCost(text);
   if (!moves[0] && !isPromised && !isOpen) return isAhead && isRegular;
@@ -58,7 +74,8 @@ export function remindsOfMoney(text: string, said = today()): boolean {
   const words = wordsLeft(text, [...verbs, ...parties, ...findQuantities(text)]);
   // "간판값 10일에 준대" names no sum that could be owed from now on, and "간판 계약금 80만원 내일 준대" no price.
   const isPriced = sums.some(({ role }) => role !== 'deposit' && role !== 'balance');
-  if (isPriced && !isOpen && !isRegular && (hasInvoice(text) || namesWork(words))) return false;
+  const isWage = isPromised && isWageAlone(text);
+  if (isPriced && !isOpen && !isRegular && !isWage && (hasInvoice(text) || namesWork(words))) return false;
   // 아직 못 보냈어 | 담주에 줘야 돼
   const areToCome = moves.every(
     ({ mood, isNegated }) => mood === 'coming' || isNegated || (mood === 'noun' && isAhead),

@@ -7,7 +7,7 @@ import { spokenDay, today } from '../../core/values/dates';
 import { findDays } from '../../korean/days';
 import { IN_PAST } from '../../korean/looking';
 import { type Amount, findAmounts } from '../../korean/money/amounts';
-import { isBill } from '../../korean/own-costs';
+import { isBill, isRegularCost } from '../../korean/own-costs';
 import { ownVerbs } from '../../korean/own-verbs';
 import type { Span } from '../../korean/span';
 import { collapseSpaces, wordsLeft } from '../../korean/text';
@@ -18,8 +18,10 @@ import { findVerbs, isOfMoney, saidInFull, type VerbSpan } from '../../korean/ve
 import { wordsFor } from '../../korean/vocabulary';
 import { isSupplier } from '../party/directory';
 import { sumOf } from '../rules/amounts';
+import { isOwed } from '../rules/claims/instalments';
 import { claimOn } from '../rules/ledger/ledgers';
 import { appointmentIn } from './appointment';
+import { isWageAlone, remindsOfMoney } from './money-to-come';
 import { sumsIn } from './named-sums';
 import { guessNewClient, soundsLikeCustomer, withoutParticle } from './new-client';
 import { withOthersBill } from './others-bill';
@@ -83,14 +85,14 @@ const wholeOf = (price: Amount, told: string) =>
 
 /** 나머지는, 결제일은, 돈은 */
 const LABEL = new RegExp(
-  `(?<![가-힣])(?:${wordsFor('rest', 'owed', 'deposit', 'transfer', 'receive', 'pay')}|나머[지진]|남은\\s?(?:거|것|돈)?|절?반|돈|[계정]산|대금|금액)(?:일자?|날)?(?:[은는이도]|이?[야래]|이?에요|예요|입니다|임)?(?![가-힣])`,
+  `(?<![가-힣])(?:${wordsFor('rest', 'owed', 'deposit', 'transfer', 'receive', 'pay')}|나머[지진]|남은\\s?(?:거|것|돈)?|절?반|돈|[계정]산(?:(?:하|해\\s?[주드리]+)기로)?|대금|금액)(?:일자?|날)?(?:[은는이도]|이?[야래]|이?에요|예요|입니다|임)?(?![가-힣])`,
   'g',
 );
 const NAMES_DEPOSIT = new RegExp(wordsFor('deposit'));
 const NAMES_REST = new RegExp(`${wordsFor('rest')}|나머[지진]|남은|(?<![가-힣])절?반은`);
 /** What may stand beside them: 마저, 계좌로, 예정이야, 잊지 않게 해줘 */
 const BESIDE =
-  /[()]|(?<![가-힣])(?:다|마저|나눠서?|꼭|그때|(?:계좌|현금|통장)로?|예정\S*|이?[야래임]|(?:한[다대]|하[네고기셔]|[했함카캤칸]|합니)\S*|(?:잊지|까먹지)\s(?:않|말)\S*(?:\s해\s?\S+)?)(?![가-힣])|(?<!\S)[은는이도에,.]+(?!\S)/g;
+  /[()]|(?<![가-힣])(?:다|마저|나눠서?|꼭|아직|그때|(?:계좌|현금|통장)로?|예정\S*|이?[야래임]|(?:한[다대]|하[네고기셔]|[했함카캤칸]|합니)\S*|(?:잊지|까먹지)\s(?:않|말)\S*(?:\s해\s?\S+)?)(?![가-힣])|(?<!\S)[은는이도에,.]+(?!\S)/g;
 /** 외상 |, 시공 완료 |, 가져왔는데 |: what follows is told for itself. */
 const IS_SAID = new RegExp(
   `(?:${wordsFor('credit', 'unpaid', 'owed')}|끝|완료|발행|${IN_PAST}[가-힣]*)[,.\\s]*$`,
@@ -225,7 +227,7 @@ function promiseIn(text: string): Promised | undefined {
     const isOther =
       findAmounts(found.told)[0] !== undefined &&
       (found.parts[0]!.sum > 0 || (isToCome < 0.9 && likelihood('later', found.told) < 0.1));
-    if (found.parts[1] || isOther || isToCome < 0.5) return found;
+    if (found.parts[1] || isOther || isToCome < 0.5 || !remindsOfMoney(text)) return found;
   }
   return undefined;
 }
@@ -272,7 +274,9 @@ function clausesIn(text: string, isOwed: boolean): Clause[] {
 const BESIDE_PRICE =
   /(?<![가-힣])(?:총|전부|합쳐서?|다\s?해서|(?:금액|가격|비용)[은이]?|청구\S*(?:\s[돼되됨]\S*)?|이?[고야임]|인데|이에요|예요|입니다|이래)(?![가-힣])/g;
 const isPrice = ({ text, sums, isMoved }: Clause) =>
-  !isMoved && sums.length === 1 && !/[가-힣]/.test(wordsLeft(text, sums).replace(BESIDE_PRICE, ' '));
+  !isMoved &&
+  sums.length === 1 &&
+  !/[가-힣]/.test(wordsLeft(text, sums).replace(IS_PLANNED, ' ').replace(BESIDE_PRICE, ' '));
 /** 밀린 54만원은 송금했어: for something else than what is told before. */
 const IS_EARLIER = new RegExp(`밀린|저번|지난|${wordsFor('owed')}`);
 /** 달기로 했어, 시공 잡았어, 90만원으로 정했어, 얘기 끝났어; but 누수 잡았어 tells of work that is done. */
@@ -461,8 +465,11 @@ function visitsIn(text: string): string[] {
     : [];
 }
 
-/** 25일결제, 말일입금 */
-const DAY_JOINED = new RegExp(`(?:\\d일|말일?|요일|욜)(?=${wordsFor('transfer', 'receive', 'pay')})`, 'g');
+/** 25일결제, 월욜에준대 */
+const DAY_JOINED = new RegExp(
+  `(?:\\d일|말일?|요일|욜)에?(?=${wordsFor('transfer', 'receive', 'pay')}|준[대다]|[주받]기|[줘보])`,
+  'g',
+);
 /** 간판 90 달았음 30 받음 */
 const SHORT_SUM = /(?<=[가-힣]\s)[1-9]\d{1,2}(?=\s[가-힣]|$)/g;
 /** 50은 20일, 50은 말일 */
@@ -569,6 +576,29 @@ function asOwed(matter: string, isSpent: boolean): string {
   return seemsPaid && namesGoods(withoutNames(matter)) ? `${matter} 외상` : matter;
 }
 
+/**
+ * 현대볼트 17만원 못 부쳤네 | 내일 보내야 돼, 전기요금 23만원 | 금요일에 내야 돼, 간판 계약금 80만원 | 내일 준대: what was sold or bought stands in the
+ * books, or nowhere.
+ */
+function isNoDeal(told: string, party: string, isSpent: boolean): boolean {
+  const sums = findAmounts(told);
+  const verbs = ownVerbs(told);
+  const isNew = verbs.some(({ verb, isNegated }) => ['buy', 'sell', 'work'].includes(verb) && !isNegated);
+  const claim = claimOn(party, !isSpent);
+  if (!isNew && sums.some(({ value }) => isOwed(claim, value))) return true;
+  const still = verbs.filter((verb) => isOfMoney(verb) && verb.isNegated);
+  const words = wordsLeft(told, [...sums, ...still, ...findDays(told, { today: today() })]);
+  const areParts = sums[0] !== undefined && sums.every(({ role }) => role === 'deposit');
+  const isMoved = verbs.some((verb) => isOfMoney(verb) && !verb.isNegated);
+  return (
+    !isMoved &&
+    (areParts ||
+      isRegularCost(told) ||
+      isWageAlone(told) ||
+      !collapseSpaces(words.replace(party, ' ').replace(BESIDE, ' ')))
+  );
+}
+
 const reminderOf = (party: string, day: string, sum: string, isSpent: boolean) =>
   `${party && `${party}${isSpent ? '한테' : ''} `}${day} ${sum} ${isSpent ? '보내야' : '받기로'} 함`;
 
@@ -588,8 +618,11 @@ export function restPromised(party: string, said: string): string | undefined {
 /** The matters with what is told of the money that is still to come. */
 function withReminder(matters: readonly string[], promise: Promised, told: Told): string[] {
   const { text, clauses, party, isSpent, deal } = told;
+  // Whoever drove the 스카이차 has no name.
+  const thing = party ? undefined : text.split(' ').find(isOfTrade);
   const remind = (day: string, sum: number) =>
-    reminderOf(party, day, sum ? won(sum) : (promise.deposit ?? '잔금'), isSpent);
+    reminderOf(party, day, sum ? won(sum) : (promise.deposit ?? '잔금'), isSpent) +
+    (thing ? ` (${thing})` : '');
   const remindOf = (open: number) =>
     promise.parts.map(({ day, sum }) => remind(day, sum || (promise.deposit ? 0 : open)));
   const named = findAmounts(text);
@@ -626,7 +659,7 @@ function withReminder(matters: readonly string[], promise: Promised, told: Told)
   const isOpen = !come && !share && !deal?.text.includes('중에');
   const last = matters.length - 1;
   const done = matters.map((matter, at) => (at === last && isOpen ? asOwed(matter, isSpent) : matter));
-  return promise.isRough && !promised && !share ? done : [...done, ...reminders];
+  return [...done, ...reminders];
 }
 
 /** The matters of a text that tells of one party, each as a text of its own. */
@@ -652,9 +685,10 @@ export function mattersOfParty(typed: string): string[] {
   const done = clauses[1] ? (deal ? [deal.text] : apart(clauses, party)) : [saidInFull(clauses[0]!.text)];
   const matters = day && isMoneyOnly(first) ? [...done, workOn(day, first)] : done;
   if (!promise) return deal || day || matters[1] ? matters : [typed];
+  const isReminded = !promise.isRest && isNoDeal(told, party, isSpent);
   // 민들레빌라 공사비 | 말일에 120만원, 다음달 10일에 120만원 주신대요
-  const inFull = promise.parts[1] && !findAmounts(told)[0] ? [] : matters.map((matter) => saidInFull(matter));
-  // 전기요금 85만원 3/25까지 납부: a bill that is owed until then
-  if (!party && !(inFull[0] && clauseStarts(text).includes(promise.told.length))) return [typed];
+  const isOfParts = promise.parts[1] && !findAmounts(told)[0];
+  const inFull = isReminded || isOfParts ? [] : matters.map((matter) => saidInFull(matter));
+  if (!party && !inFull[0]) return [typed];
   return withReminder(inFull, promise, { text: told, clauses, party, isSpent, deal });
 }

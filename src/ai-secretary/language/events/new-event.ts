@@ -3,6 +3,7 @@
 import { daysOfJob, firstDayOf, isInTitle } from '../../../books/titles/appointment';
 import { withDiscount } from '../../../books/titles/discount';
 import { certainMoney, moneyOptions } from '../../../books/titles/money';
+import { daysToRemind } from '../../../books/titles/money-to-come';
 import { hasProduct, isNoSale } from '../../../books/titles/priced-parts';
 import { type PricedTitle, parseScheduleSmartTitle } from '../../../books/titles/smart-title';
 import { clientOfTitle } from '../../../books/titles/title-client';
@@ -151,7 +152,9 @@ export function readNewEvent(typed: Reading): ParsedIntent | undefined {
 /** 금요일에 100만원 넣어준대, 월요일에 50만원 보내야 돼: no money has moved, so the calendar reminds of it, and the books know nothing. */
 export function reminderOf(reading: Reading): ParsedIntent {
   const facts = factsOfJob(reading);
-  const { date, doubt } = dayOf(daysOfJob(reading.text, facts.days, reading.today), reading.today);
+  const days = daysOfJob(reading.text, facts.days, reading.today);
+  const later = daysToRemind(days, reading.today);
+  const { date, doubt } = dayOf(later[0] ? later : days, reading.today);
   const orders = facts.verbs.filter(({ verb, mood }) => verb === 'add' && mood === 'order');
   const said = collapseSpaces(wordsLeft(reading.text, [...facts.days, ...orders]));
   // 간판값 10일에 준대: what is open of it is to be remembered, too.
