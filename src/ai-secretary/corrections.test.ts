@@ -260,6 +260,8 @@ test.each([
   ],
   ['김반장 일당 20만원 줬어', '이반장은 18만원', { client_name: '이반장', expense_amount: 180_000 }],
   ['점심 3만2천원 카드', '커피도 9천원', { expense_amount: 9000 }],
+  ['어제 주차 5천원', '오늘도 5천원', { start_date: '2026-05-20', expense_amount: 5000 }],
+  ['모레 9시 라온카페 주방 타일 45만원', '오후에는 하나약국 실측', { start_date: '2026-05-22' }],
   ['금요일 10시 가람분식 실측', '하나약국도 같은 날 2시', { start_date: '2026-05-22', start_time: '14:00' }],
 ])('"%s", and "%s": what is left out is as before', async (first, then, entry) => {
   await enter(first);
@@ -275,6 +277,12 @@ test('the job that was entered while an older entry’s card waits is the one th
     await handleUserCommand(words);
   await handleUserCommand('비 온대서 모레로 미뤄야 될 것 같아');
   expect(state.events).toMatchObject([{ title: '가람분식 실측', start_date: '2026-05-22' }]);
+});
+
+test('an owed price that is corrected by what has come is paid', async () => {
+  await enter('별빛미용실 배너 6만원 외상');
+  await correct('아니 7만원 받았어');
+  expect(state.events).toMatchObject([{ amount: 70_000, paid_amount: 70_000 }]);
 });
 
 test('a word that points to somebody is no name and no goods', async () => {

@@ -1,6 +1,7 @@
 /** The one road of every command: typed, spoken, chosen from a chip or sent from the pop-out. */
 
 import { command } from '../core/command';
+import { findRow } from '../core/data/rows';
 import { bankMovesIn } from '../korean/bank-message';
 import { withoutLaughter } from '../korean/text';
 import {
@@ -14,7 +15,7 @@ import {
   showUserMessage,
 } from './conversation';
 import type { ParsedIntent } from './intent';
-import { askOfLastParty, completeQuestion } from './language/follow-up';
+import { askOfLastParty, completeQuestion, onDayOf } from './language/follow-up';
 import { isSmallTalk } from './language/last-resort';
 import { isNoAnswer } from './language/reading';
 import { parseLocalKoreanCommand } from './language/rules';
@@ -176,10 +177,14 @@ export const handleUserCommand = command(
       conversation.patch(isAskedAgain);
       return;
     }
+    const job = findRow('cal_events', changedEvent)?.start_date;
     const text =
       attached || joined !== said
         ? joined
-        : await tickOffPaidJob(completeQuestion(said, asked, surroundings), surroundings);
+        : await tickOffPaidJob(
+            completeQuestion(job ? onDayOf(job, said) : said, asked, surroundings),
+            surroundings,
+          );
     const found = attached
       ? undefined
       : (parseLocalKoreanCommand(text, surroundings) ?? askOfLastParty(text, surroundings));

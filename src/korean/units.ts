@@ -3,8 +3,9 @@ import { oneOf } from './text';
 /** What a price or a number is counted in. All that is sold by the piece is one measure. */
 export type Measure = '개' | 'm' | '㎡' | '평' | '명' | '일' | '시간' | '층' | '톤';
 
+// 김씨 18만 식대 3만: a meal, and no 180,000 sets
 const SPELLINGS: Record<Measure, string> = {
-  개: `개 장 매 세트 식 대 건 부 권 롤 박스 타 줄 켤레 조 짝 피스 통 벌 판 폭 묶음 곳 개소 군데 루베 ㎥ 봉 포 본 쌍 회 글자 자 종 창 틀
+  개: `개 장 매 세트 식(?!대) 대 건 부 권 롤 박스 타 줄 켤레 조 짝 피스 통 벌 판 폭 묶음 곳 개소 군데 루베 ㎥ 봉 포 본 쌍 회 글자 자 종 창 틀
     EA PCS SET`,
   m: 'm 미터 메타 메다',
   '㎡': '㎡ m2 m² 헤베 해베 회베 회배 헤배 제곱미터 평방미터',

@@ -30,6 +30,8 @@ export interface Correction {
   vatMode?: VatMode;
   /** It was sold or bought, and isn't paid: 외상이야, 아직 못 받았어. */
   isOwed?: true;
+  /** So much has come or gone: 아니 5만원 받았네. */
+  hasMoved?: true;
   /** What the words say of the entry as it stands, and why it changes: 하늘카페 간판 20만원 | 말고 25만원. */
   about: string;
 }
@@ -70,7 +72,7 @@ const HOW_PAID =
 const NOT_PAID =
   /(?<![가-힣])(?:외상(?![값매])|(?:(?:아직|돈[은도]?)\s)*(?:안|못)\s?(?:받았|줬|냈|보냈|들어왔))\S*/g;
 /** 바다안경 | 이야, 너울횟집 | 이었대요 */
-const IS_SO =
+export const IS_SO =
   /(?:(?:에서|이|가)\s\S+\s?[거꺼](?:야|네|다|예요|였\S*)|이(?:야|요|다|네|지|래요?|에요|었\S*)|예요|입니다|였\S*|래요?|야|요|다|네|지|임)?[\s.!~]*$/;
 
 type Fact = Span & { sets: Partial<Correction> };
@@ -138,6 +140,11 @@ export function readCorrection(typed: string, known: Known): Correction | undefi
   const told = factsIn(text, known);
   const from = startOfFacts(text, told);
   const facts = told.filter(({ start }) => start >= from);
+  // 오늘도 5천원, 어제는 8만원: one more
+  const isOtherDay = told.some(
+    ({ sets, start, end }) => sets.date && /[은는도]$/.test(text.slice(start, end).trim()),
+  );
+  if (isOtherDay && told.some(({ sets }) => sets.amount)) return undefined;
   const isOfIt = ({ sets: { party } }: Fact) =>
     party !== undefined && isOwn(party, { party: entry.party, title: '' });
   const valid = facts.filter((fact) => !IS_FORMER.test(text.slice(fact.end)));
@@ -152,7 +159,8 @@ export function readCorrection(typed: string, known: Known): Correction | undefi
   const isOther = told.some((fact) => fact.sets.party && !isOfIt(fact)) && !told.some(isOfIt);
   if (isOther && sets.amount) return undefined;
   const left = wordsLeft(text, [...told, ...all]);
-  const isAlone = !left.trim();
+  // 65만원에 해주기로 했어
+  const isAlone = !left.replace(/(?<!\S)(?:하|해\s?[주드리]+)기로\s?[했함]\S*/, '').trim();
   // 30만원만 들어왔네, of what was noted as paid
   const isPart = isPaid && /만\s\S+$/.test(text);
   const verbs = findVerbs(text);
@@ -165,7 +173,9 @@ export function readCorrection(typed: string, known: Known): Correction | undefi
   const isChange = isAlone || isPart || mayCorrect(text, entry) || (!isTold && changes(text, thing));
   const isSame = Object.keys(sets).length === 1 && sets.amount && entry.sums.includes(sets.amount);
   if (!isChange || isNew || (isSame && !isAlone)) return undefined;
-  return { ...sets, about: text.slice(0, all[0].start) };
+  const hasMoved = verbs.some((verb) => isOfMoney(verb) && verb.mood === 'done' && !verb.isNegated);
+  const moved = sets.amount && hasMoved ? ({ hasMoved } as const) : {};
+  return { ...sets, ...moved, about: text.slice(0, all[0].start) };
 }
 
 /** 현수막 2장, which were 3. */

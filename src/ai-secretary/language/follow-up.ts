@@ -1,4 +1,6 @@
 /** A question that leaves out what was said before: 지난달은?, 미소치과는?, 전화번호는? */
+import { spokenDay, today } from '../../core/values/dates';
+import { findDays } from '../../korean/days';
 import { wordsLeft } from '../../korean/text';
 import { wordsFor } from '../../korean/vocabulary';
 import type { ParsedIntent } from '../intent';
@@ -37,6 +39,16 @@ function askedAgain({ text, facts, today }: Reading, asked: Reading): string | u
     return `${asked.text.slice(0, start)}${word}${former.length ? '' : ' '}${rest}`;
   }
   return undefined;
+}
+
+const THAT_DAY = /(?<!\S)(?:그|같은|당)\s?날(?:에는|에|엔|은|도)?(?!\S)/;
+/** 오후에는 미소치과 실측, 끝나고 미소치과도 들러야 돼 */
+const GOES_ON = /^(?:(?:오전|오후|저녁|아침|점심)(?:에는|엔|은)|끝나고|(?:그\s)?다음에?[는은]?)\s/;
+/** What follows a job on its day. */
+export function onDayOf(job: string, said: string): string {
+  const day = spokenDay(job);
+  if (THAT_DAY.test(said)) return said.replace(THAT_DAY, day);
+  return GOES_ON.test(said) && !findDays(said, { today: today() })[0] ? `${day} ${said}` : said;
 }
 
 /** `asked` is the question that was answered last. */

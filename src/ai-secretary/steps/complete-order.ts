@@ -3,6 +3,7 @@
 import { soundsLikeCustomer } from '../../books/titles/new-client';
 import { namesGoods } from '../../books/titles/priced-parts';
 import { offeredClients } from '../../books/titles/title-client';
+import { findDays } from '../../korean/days';
 import { findVat } from '../../korean/money/vat';
 import { withNewName } from '../../korean/names/parties';
 import { billIn } from '../../korean/own-costs';
@@ -125,7 +126,7 @@ function alsoGoods(goods: string, said: Reading, { text, facts }: Reading): stri
 }
 
 /**
- * 미소치과도 받았어, 이반장도 똑같이, 늘푸른약국도 같은 날 2시에, 하나약국은 9만원이었어: what was told of one is true of another, but for what
+ * 미소치과도 받았어, 이반장도 똑같이, 늘푸른약국도 같은 날 2시에, 하나약국은 9만원이었어, 오늘도 5천원: what was told of one is true of another, but for what
  * is said anew.
  */
 export function forAnother(said: string, ordered: string, surroundings: Surroundings): string | undefined {
@@ -134,21 +135,29 @@ export function forAnother(said: string, ordered: string, surroundings: Surround
   if (ONE_MORE.test(said)) return before.facts.quantities[0] ? undefined : ordered;
   const [known, ...more] = readSentence(said, surroundings).facts.parties;
   const name =
-    known?.isCertain && !known.start ? known.name : (/^\S+?(?=[은는도](?:\s|[.!~]*$))/.exec(said)?.[0] ?? '');
+    known?.isCertain && !known.start
+      ? known.name
+      : (/^\S+?(?:\s[거꺼])?(?=[은는도](?:\s|[.!~]*$))/.exec(said)?.[0] ?? '');
   const [also = ''] = /^[은는도](?=\s|[.!~]*$)/.exec(said.slice(name.length)) ?? [];
   if (!name || !also || more[0]) return undefined;
-  const anew = readSentence(said.slice(name.length + 1).trim(), surroundings);
+  // 오늘도 5천원, 어제 거는 8만원
+  const [on] = findDays(name, surroundings);
+  const anew = readSentence(
+    `${on ? name.slice(on.start, on.end) : ''} ${said.slice(name.length + 1)}`.trim(),
+    surroundings,
+  );
   const { days, times, amounts, verbs } = anew.facts;
-  const goods = also === '도' && name !== known?.name && alsoGoods(name, anew, before);
+  const isNew = name !== known?.name && !on;
+  const goods = also === '도' && isNew && alsoGoods(name, anew, before);
   if (goods) return goods;
-  if (name !== known?.name && !soundsLikeCustomer(name) && !HIRED_PERSON.test(name)) return undefined;
+  if (isNew && !soundsLikeCustomer(name) && !HIRED_PERSON.test(name)) return undefined;
   const [former, other] = before.facts.parties;
   const isSaid = verbs.every(({ verb }) => before.facts.verbs.some((told) => told.verb === verb));
   const left = wordsLeft(anew.text, [...days, ...times, ...amounts, ...verbs]).replace(AS_BEFORE, ' ');
-  if (!former || other || !isSaid || /[가-힣\d]/.test(left) || (also !== '도' && !amounts[0]))
+  if (!(former || on) || other || !isSaid || /[가-힣\d]/.test(left) || (also !== '도' && !amounts[0]))
     return undefined;
   const edits = [
-    { text: name, start: former.start, end: former.start + former.name.length },
+    ...(former && !on ? [{ text: name, start: former.start, end: former.start + former.name.length }] : []),
     ...(
       [
         [days, before.facts.days],

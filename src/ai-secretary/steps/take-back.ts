@@ -3,6 +3,7 @@ import { isSettlement } from '../../books/documents/directions';
 import { isNoParty } from '../../books/party/vendors';
 import { readable } from '../../books/readable';
 import { isLedgerDocument } from '../../books/rules/classify';
+import { namesGoods } from '../../books/titles/priced-parts';
 import { restPromised } from '../../books/titles/statements';
 import { lastDeletedAt, openTrashModal } from '../../calendar/trash/trash-modal';
 import { findRow } from '../../core/data/rows';
@@ -28,7 +29,14 @@ import {
 } from '../conversation';
 import { executeParsedIntent } from '../dispatch';
 import { intent, type ParsedIntent } from '../intent';
-import { type Correction, mayCorrect, readCorrection, withCount } from '../language/corrections';
+import {
+  CORRECTS,
+  type Correction,
+  IS_SO,
+  mayCorrect,
+  readCorrection,
+  withCount,
+} from '../language/corrections';
 import { type Change, changeOfLast } from '../language/last-thing';
 import { readSentence, type Surroundings } from '../language/reading';
 import { parseLocalKoreanCommand } from '../language/rules';
@@ -103,12 +111,17 @@ function asItStands(id: string, entered: ProposedEvent): ProposedEvent {
 }
 
 /** The job's card once more, where its price or client was corrected. */
-function correctJob(id: string, entered: ProposedEvent, { amount, party, qty }: Correction): boolean {
+function correctJob(
+  id: string,
+  entered: ProposedEvent,
+  { amount, party, qty, hasMoved }: Correction,
+): boolean {
   const job = asItStands(id, entered);
   const { party: former } = job;
   const title = withCount(job.title, qty);
   const changed = {
     ...(amount && { title, amount: asToldBefore(amount, qty) }),
+    ...(hasMoved && { paymentStatus: 'paid' }),
     ...(party && { party, title: former ? title.replace(former, party) : title }),
   };
   const reply = '✏️ 방금 등록한 일정을 이렇게 고칠까요?';
@@ -285,7 +298,9 @@ export async function takeBack(
   if (!meant || !id) return false;
   const sums = [meant.amount, meant.expense_amount, meant.paid_amount, enteredJob?.amount];
   const entry = { party: client_name ?? '', sums, work: title };
-  const correction = readCorrection(text, { ...known, entry });
+  // 타일 말고 벽지래: goods are changed by the user's own hand.
+  const isOfGoods = CORRECTS.test(text) && namesGoods(text.replace(IS_SO, '')) && !hasSum(text);
+  const correction = readCorrection(text, { ...known, entry }) ?? (isOfGoods ? { about: '' } : undefined);
   if (!correction) return false;
   const isOfJob = correction.amount || correction.party;
   if (eventId && enteredJob && isMeant(correction) && isOfJob && correctJob(eventId, enteredJob, correction))

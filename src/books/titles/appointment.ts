@@ -154,9 +154,16 @@ export function firstDayOf({ from, to }: Pick<DaySpan, 'from' | 'to'>, today: st
   return first > today || to < today ? first : today;
 }
 
-/** "수요일에 실측했고 월요일 시공": where one day lies behind, the job is on the one that lies ahead. */
+/**
+ * "수요일에 실측했고 월요일 시공": where one day lies behind, the job is on the one that lies ahead. The month of "이번달 보험료 25일에 나가" only
+ * says where its day lies.
+ */
 export const daysOfJob = (text: string, days: readonly DaySpan[], today: string) => {
-  const own = ownDays(text, days);
+  const named = ownDays(text, days);
+  const isWithin = (month: DaySpan) =>
+    daysBetween(month.from, month.to) > 7 &&
+    named.some(({ from, to }) => from === to && from >= month.from && to <= month.to);
+  const own = named.filter((day) => !isWithin(day));
   const ahead = own.filter(({ to }) => to >= today);
   return ahead[0] ? ahead : own;
 };

@@ -512,7 +512,7 @@ function asOpen(text: string, options: MoneyOption[]): MoneyOption[] {
 const IS_PART = /원만\s?(?:받|입금|들어|보내|주[셨심]|줌|줬)|\d.*\s나머지/;
 
 const HOW_PAID = new RegExp(
-  `${wordsFor('receive', 'receiveAll', 'pay', 'transfer', 'means', 'cash', 'came', 'deposit', 'rest', 'pointer')}|법카|신용|체크|계좌|통장|아까|방금|금방|오늘|[가-힣]{2,3}은행|농협|(?:계산서|영수증)[은는도]?\\s?(?:발행|끊)\\S*|(?:세금|현금)(?=계산서|영수증)|뱅킹|토스|페이|일시불|할부|전액|모두|다|완료|처리|정산|확인|받[음았]\\S*|들어\\S*|보[냈냄]\\S*|[줬줌]\\S*|갚\\S*|긁\\S*|[됨됐함했]\\S*|해\\s?[주줘달]\\S*`,
+  `${wordsFor('receive', 'receiveAll', 'pay', 'transfer', 'means', 'cash', 'came', 'deposit', 'rest', 'pointer')}|법카|신용|체크|계좌|통장|아까|방금|금방|오늘|[가-힣]{2,3}은행|농협|(?:계산서|영수증)[은는도]?\\s?(?:발행|끊)\\S*|(?:세금|현금)(?=계산서|영수증)|뱅킹|토스|페이|일시불|할부|전액|모두|다|완료|처리|정산|확인|받[음았]\\S*|들어\\S*|보[냈냄]\\S*|[줬줌]\\S*|갚\\S*|긁\\S*|[됨됐함했]\\S*|해\\s?[주줘달]\\S*|청구\\S*(?:\\s[돼되됨]\\S*)?`,
   'g',
 );
 /** What nobody has understood behind the sum may say that it is still to come: "50만원 카드로 하자고 함". */

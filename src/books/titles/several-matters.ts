@@ -6,7 +6,7 @@ import { IN_PAST } from '../../korean/looking';
 import { findAmounts } from '../../korean/money/amounts';
 import type { PartyNames } from '../../korean/names/parties';
 import { FORM_OF_ADDRESS } from '../../korean/names/residents';
-import { billIn, isBill } from '../../korean/own-costs';
+import { billIn } from '../../korean/own-costs';
 import { ownVerbs } from '../../korean/own-verbs';
 import type { Span } from '../../korean/span';
 import { collapseSpaces, withoutSpans, wordsLeft } from '../../korean/text';
@@ -27,7 +27,7 @@ import { partyNames } from '../party/vendors';
 import { sumOf } from '../rules/amounts';
 import { isAnyShop, soundsLikeCustomer, withoutParticle } from './new-client';
 import { namesGoods } from './priced-parts';
-import { clauseStarts, ENDS, mattersOfParty } from './statements';
+import { clauseStarts, ENDS, isOwnCost, mattersOfParty } from './statements';
 import { findCustomers } from './title-client';
 
 /** 하늘카페 말고 미소치과: only one of them is meant. */
@@ -118,23 +118,28 @@ function partiesIn(text: string, names: PartyNames): Named[] {
   return parties.filter((party) => !isGoal(party)).sort((a, b) => a.start - b.start);
 }
 
-/** 월세 88만원이랑 관리비 12만원: costs of different kinds are booked apart, so each stands for its matter as a name does. */
-function costsIn(text: string): Named[] {
+/**
+ * 월세 88만원이랑 관리비 12만원, 김씨 18만원 식대 3만원: costs of different kinds are booked apart, so each stands for its matter as a name does. Of
+ * a client's job they are one.
+ */
+function withCosts(text: string, named: Named[]): Named[] {
   const sums = findAmounts(text).filter(({ role }) => role !== 'vat');
-  if (!sums[1] || !isBill(text) || likelihood('income', text) > 0.1) return [];
+  const isOfClient = named.some(({ name }) => !isWorker(name) && !peopleNamedIn(name));
+  if (!sums[1] || isOfClient || !isOwnCost(text) || likelihood('income', text) > 0.1) return named;
   // 점심 2만원 저녁 3만원 총 5만원, 월세 88만원 중에 50만원
   const all = sumOf(sums, ({ value }) => value);
   if (sums.some(({ value, end }) => (sums[2] && value * 2 === all) || /^\s?중/.test(text.slice(end))))
-    return [];
-  const costs = sums.map(({ start: to, end }, at) => {
+    return named;
+  const costs = sums.map(({ start: to, end }, at): Named => {
     const from = sums[at - 1]?.end ?? 0;
+    const [payee] = within(named, from, to);
     // 관리비, which others may pay as well
     const name =
       billIn(text.slice(from, end)) || (/[가-힣]*[^에엔\s](?=\s*$)/.exec(text.slice(from, to))?.[0] ?? '');
     const start = text.indexOf(name, from);
-    return { kind: 'party', name, start, end: start + name.length };
+    return payee ?? { kind: 'party', name, start, end: start + name.length };
   });
-  return costs.every(({ name }) => name) ? costs : [];
+  return costs.every(({ name }) => name) && named.every((party) => costs.includes(party)) ? costs : named;
 }
 
 /** What a line names, where names are out of the others' sight. */
@@ -264,7 +269,8 @@ function partedByParties(text: string, parties: readonly Named[]): string[] {
   const valueStart = Math.min(verbStart, ...ofLast.map(({ start }) => start));
   // 하늘카페 50만 한빛상사 30만 어제 입금: a day behind all sums is that of each.
   const sum = within(sums, name.end, clauseEnd).at(-1);
-  const isDayOfAll = sum && days.every(({ start }) => start >= sum.end);
+  const exactDays = days.filter(({ from, to }) => from === to);
+  const isDayOfAll = sum && exactDays.every(({ start }) => start >= sum.end);
   const valueEnd = Math.max(
     ...(isDayOfAll ? [sum] : ofLast).map(
       ({ start, end }) => end - (TO.exec(text.slice(start, end))?.[0].length ?? 0),
@@ -348,8 +354,7 @@ function toldOfEach(line: string, names: PartyNames = partyNames()): string[] {
   const text = collapseSpaces(line.replace(JOINED_NOTE, '$1, '))
     .replace(NEXT_DOOR, '')
     .replace(NEXT_HOME, '$1 $&');
-  const named = partiesIn(text, names);
-  const parties = named[0] ? named : costsIn(text);
+  const parties = withCosts(text, partiesIn(text, names));
   const told = parties[1] ? partedByParties(text, parties) : [];
   return told[1] ? told : [line];
 }

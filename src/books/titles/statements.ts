@@ -343,7 +343,7 @@ function dealIn(clauses: readonly Clause[], isPaidOut: boolean): Deal | undefine
 
 const NAMES_COST = new RegExp(`(?<![가-힣])${wordsFor('materialCost', 'hired')}`);
 /** 기름, 자재비, but not 출장비: none of the party's. */
-const isOwnCost = (text: string) => isBill(text) || NAMES_COST.test(text);
+export const isOwnCost = (text: string) => isBill(text) || NAMES_COST.test(text);
 const textOf = (clauses: readonly Clause[]) => clauses.map(({ text }) => text).join(' ');
 /** 간판 떼주고 25만원 받았고 | 폐기물 버리는데 7만원 줬다: what the firm gives is no part of what it gets. */
 const isSpentElsewhere = ({ text, isMoved }: Clause, former: readonly Clause[]) =>
@@ -489,8 +489,9 @@ interface WorkDay {
   /** 공사, 설치 */
   act: string;
 }
-/** 12일에 시작해, 15일에 들어가기로 했어 */
-const BEGINS = /(?<!\S)(?:시작|들어가|들어감)\S*/;
+/** 12일에 시작해, 15일에 들어가기로 했어, 토요일에 가요 */
+const BEGINS =
+  /(?<!\S)(?:시작\S*|들어[가갈간감]\S*|가(?:요|기로\s?\S+|야\s?\S+)?|갈게\S*|간[다대]요?|갑니다|감)(?!\S)/;
 /** 공사는 25일이에요, 14일 시공이고: nothing but when the work is that was told before. */
 function workDayIn(text: string): WorkDay | undefined {
   const clauses = clauseStarts(text);

@@ -226,13 +226,13 @@ const paidBy = (paymentMethod: string, { vatMode }: AiLedgerSpec): Partial<AiLed
 /** The entry as the user has corrected it, for another card. */
 export function withCorrection(
   entry: AiLedgerSpec,
-  { amount, qty, party = '', date = '', method, vatMode, isOwed }: Correction,
+  { amount, qty, party = '', date = '', method, vatMode, isOwed, hasMoved }: Correction,
 ): AiLedgerSpec {
   const corrected: AiLedgerSpec = {
     ...entry,
     ...(amount && { amount: asToldBefore(amount, qty), paysAll: false }),
     ...(qty && { qty }),
-    ...(method && paidBy(method, entry)),
+    ...((method || (hasMoved && entry.paymentStatus === 'unpaid')) && paidBy(method ?? '', entry)),
     ...(vatMode && { vatMode }),
     ...(isOwed && { paymentStatus: 'unpaid', paymentMethod: '외상' }),
   };
