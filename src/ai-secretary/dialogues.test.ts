@@ -208,6 +208,7 @@ test.each([
   [`${PARTY} 10만원 받고 90만원은 다음달에 준대`, 100_000],
   [`${PARTY} 100만원 중에 10만원 현금 받고 90만원은 다음달`, 100_000],
   [`${PARTY} 잔금 100만원 카드`, 1_000_000],
+  [`${PARTY} 100만 받을 거 있었는데 오늘 정산 끝냄`, 1_000_000],
 ])('"%s" most likely pays %i of what is owed', async (said, amount) => {
   await handleUserCommand(said);
   expect(entriesOffered()[0]).toMatchObject({ entryType: 'collection', amount, vendorName: PARTY });
@@ -225,17 +226,22 @@ test.each([
   expect(entriesOffered()[0]).toMatchObject({ entryType: 'collection', amount: 1_000_000 });
 });
 
-test.each(['외상값 오늘 싹 정리했어', '외상 깔끔하게 털었어', '사장님한테 남은 돈 다 드렸어'])(
-  '"%s" pays all that a supplier is owed',
-  async (words) => {
-    state.clients.push(aClient({ id: 's', client_name: '세광LED', memo: '[매입거래처]' }));
-    applyRows(
-      [70_000, 330_000].map((sum) => aDocument('purchase', sum, { party: '세광LED', id: `b${sum}` })),
-    );
-    await handleUserCommand(`세광LED ${words}`);
-    expect(entriesOffered()[0]).toMatchObject({ entryType: 'payment', amount: 400_000 });
-  },
-);
+test.each([
+  ['외상값 오늘 싹 정리했어', 400_000],
+  ['외상 깔끔하게 털었어', 400_000],
+  ['사장님한테 남은 돈 다 드렸어', 400_000],
+  ['물건값 밀린 거 반만 우선 보냈어', 200_000],
+])('"%s" pays %i of what a supplier is owed', async (words, amount) => {
+  state.clients.push(aClient({ id: 's', client_name: '세광LED', memo: '[매입거래처]' }));
+  applyRows([70_000, 330_000].map((sum) => aDocument('purchase', sum, { party: '세광LED', id: `b${sum}` })));
+  await handleUserCommand(`세광LED ${words}`);
+  expect(entriesOffered()[0]).toMatchObject({ entryType: 'payment', amount });
+});
+
+test('what was sent, they say, and hasn’t come, is not received', async () => {
+  await handleUserCommand(`${PARTY} 안내판 100만 보냈다는데 아직 안 들어왔어`);
+  expect(entriesOffered()).toEqual([]);
+});
 
 test.each(['십자가 240만에 달았고 절반만 받았어', '벽화 240만 했는데 반 먼저 받았어'])(
   'of "%s" half is received',

@@ -155,7 +155,8 @@ const SIDE = /(?<=[가-힣]{2})\s쪽(?=에|으로)/g;
 const COLLECTS_HERE = /(?:에서|(?<=님)이)?\s수금\s?(?:하러\s)?(?:와서|오셔서|왔길래|오셨길래)(?=\s)/;
 
 /** 하늘카페 입금 확인 asks, and with a sum it tells: 하늘카페 70만원 입금 확인. */
-const IS_CONFIRMED = /(?:(?<=\d\S*\s)입금\s?확인|들어온\s?[거것걸]\s?확인(?:[했됐]\S*|[함됨]))(?=[.!~]*$)/;
+const IS_CONFIRMED =
+  /(?:(?<=\d\S*\s)입금\s?확인|들어온\s?[거것걸]\s?확인(?:[했됐]\S*|[함됨]))(?=[.!~]*$)|입금\s?확인(?=[\s,]+\d)/;
 
 /** 견적서 보내달래, 계산서 끊어달라는데: whoever tells so wants to do it. */
 const IS_WANTED =

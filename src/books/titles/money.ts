@@ -125,9 +125,12 @@ function buyerIn(text: string, chosen: string): string {
 /** "이월 만복상회", "옛날장부 진미식당": that word is nobody's name. */
 const STARTS_EARLIER = new RegExp(`^\\S*(?:${EARLIER})\\S*\\s+`);
 
-/** Also "계약금 50 받음", where the sum has no unit. */
+/** Also "계약금 50 받음" and "도배 120에 끝냈고 다 받았어", where the sum has no unit. */
 const saysCome = (text: string) =>
-  hasNote(findAmounts(text)[0] ? text : text.replace(/\d(?=\s+(?:다\s+)?[가-힣]+$)/, '$&만'), 'come');
+  hasNote(
+    findAmounts(text)[0] ? text : text.replace(/\d(?=(?:에\s.*)?\s+(?:다\s+)?[가-힣]+$)/, '$&만'),
+    'come',
+  );
 
 /** Whatever it was for, it is in the books. */
 const NAMES_DEBT = /밀린|외상[값대]/;
@@ -278,6 +281,14 @@ const booksNothing = (text: string, known: string): boolean =>
 const NAMES_MONEY = new RegExp(
   `${wordsFor('pay')}|갚|(?:[가-힣][값비금]|돈|[거꺼것])(?:[을를은는도])?(?![가-힣])`,
 );
+/** What the firm has paid of its debt: all of it, one bill, or a share as in "밀린 거 반만 우선 보냈어". */
+function debtPaid(text: string, party: string): number {
+  const { total } = claimOn(party, false);
+  const share = shareOf(portionsIn(text, true));
+  if (share) return Math.round(total * Math.min(share, 1));
+  return unsaidSum(text, party, false) ?? (saysDebtPaid(text) ? total : 0);
+}
+
 /** Where no sum is named, it is what the words name of a debt, or only the user knows: "하늘카페 잔금 완납", "한길조명 모듈값 보냄". */
 function optionsWithoutSum(text: string, party: string): MoneyOption[] {
   if (IS_SOME.test(text)) return [];
@@ -288,10 +299,7 @@ function optionsWithoutSum(text: string, party: string): MoneyOption[] {
     !last.isNegated &&
     isOfMoney(last) &&
     NAMES_MONEY.test(text);
-  const owedByUs =
-    isMoved && isSupplier(party)
-      ? (unsaidSum(text, party, false) ?? (saysDebtPaid(text) ? claimOn(party, false).total : 0))
-      : 0;
+  const owedByUs = isMoved && isSupplier(party) ? debtPaid(text, party) : 0;
   if (owedByUs) return [{ kind: 'repaid', sum: owedByUs, party }];
   const isPaidByThem = isMoved && (last.verb === 'receive' || isByClient(text));
   if (!party || !hasToPay(party) || !(isPaidByThem || hasNote(text, 'come', 'part', 'may-come'))) return [];

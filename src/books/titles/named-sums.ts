@@ -85,7 +85,7 @@ export function withoutSum(work: string, totals: readonly number[]): string {
 
 /** "100만원 할인 5만", "100만원 네고 95만", "12만원에서 10만원", "6만원 5만원에 해줌" */
 const LOWERS = new RegExp(
-  `${wordsFor('discount')}|할인가|깎|빼|(?<=[원만천백\\d])(?:에서|인데)|→|->|[원만천]에\\s?(?:해|하기|함|했|맞춰|드[리렸림])`,
+  `${wordsFor('discount')}|할인가|깎|빼|(?<=[원만천백\\d])(?:에서|인데)|→|->|[원만천]에\\s?(?:해|하기|함|했|맞춰|드[리렸림])(?!.*\\d)`,
   'i',
 );
 /** "9만원인데 7만원만 받았어" */

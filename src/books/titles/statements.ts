@@ -30,7 +30,7 @@ import { namedPayee, payoutIn } from './payout';
 import { hasProduct, namesGoods } from './priced-parts';
 import { seemsSpent } from './spending';
 import { clientsIn, withoutNames } from './title-client';
-import { withoutWithheldTax } from './told-sums';
+import { withoutWithheldTax, withPriceInUnits } from './told-sums';
 
 const LINK = /(?:고|는데|지만|[아어해]서)$/;
 /** 계약금 100만원, | 입금 / | 220만원이고 | */
@@ -289,6 +289,8 @@ const IS_PLANNED = new RegExp(
     '(?<=[에로]\\s)정[했함해]',
   ].join('|')})\\S*|(?<=${wordsFor('appointment')})\\s잡[았힘혔]\\S*|\\s예정\\S*`,
 );
+/** 간판 90만에 했는데 names the 간판. */
+const WAS_DONE = /\s했(?:고|는데|지만)$/;
 const HOW = /현금|카드|계좌|통장/;
 /** 90만원 중에 40만원 현금으로 받았어 */
 const partOf = (price: number, paid: number, isPaidOut: boolean, how = '') =>
@@ -337,7 +339,7 @@ function dealIn(clauses: readonly Clause[], isPaidOut: boolean): Deal | undefine
   const [how = ''] = HOW.exec(moved.text) ?? [];
   const come = isPlanned
     ? `${on.replace(IS_PLANNED, '')} ${won(whole)} 선금 ${won(paid.value)} ${isPaidOut ? '보냄' : '받음'}`
-    : `${saidInFull(on)} ${partOf(whole, paid.value, isPaidOut, how)}`;
+    : `${saidInFull(on.replace(WAS_DONE, ''))} ${partOf(whole, paid.value, isPaidOut, how)}`;
   return { text: collapseSpaces(come), open: whole - paid.value };
 }
 
@@ -475,7 +477,7 @@ const SHORT_SUM = /(?<=[가-힣]\s)[1-9]\d{1,2}(?=\s[가-힣]|$)/g;
 /** 50은 20일, 50은 말일 */
 const SHORT_TOPIC = /(?<!\S)[1-9]\d{1,2}(?=은\s)/g;
 const withUnits = (typed: string) => {
-  const text = typed.replace(SHORT_TOPIC, '$&만');
+  const text = withPriceInUnits(typed.replace(SHORT_TOPIC, '$&만'));
   return !findAmounts(text)[0] && text.match(SHORT_SUM)?.length === 2
     ? text.replace(SHORT_SUM, '$&만')
     : text;

@@ -58,6 +58,15 @@ const FROM_ADVANCE = new RegExp(
 );
 export const withoutSetOff = (text: string) => text.replace(FROM_ADVANCE, '');
 
+/** 방음문 180인데 | 100만 먼저 주셨어, 간판 90에 했는데 | 40 받았어: a price, and what has moved of it */
+const SHORT_PRICE =
+  /(?<=[가-힣]\s)(?<!월\s)[1-9]\d{1,2}(?=(?:인데|이고|에\s(?:하기로|했|해|계약|맞|달))\S*.*\s[1-9]\d*(?:만|\s[가-힣]))/g;
+const SHORT_PART = new RegExp(
+  `(?<=\\d만(?:인데|이고|에).*\\s)[1-9]\\d{1,2}(?=\\s(?:(?:먼저|우선|일단)\\s)?(?:받|주[셨심]|[줬줌]|보[냈냄]|들어|${wordsFor('transfer')}))`,
+);
+export const withPriceInUnits = (text: string) =>
+  text.replace(SHORT_PRICE, '$&만').replace(SHORT_PART, '$&만');
+
 const COMES = new RegExp(`^\\s?(?:${wordsFor('receive', 'transfer', 'came')}|받[았은])`);
 /** "철판값 110만원 빼고 865만원 입금": it may be what the firm owes them. */
 const MAY_BE_SET_OFF = /^\s?(?:빼|떼|까|제하|공제하)고/;

@@ -1,5 +1,7 @@
 /** What a sentence books in the ledger: for what, how much and when. */
 import { isPaidForWork, isUntaxedCost, isWages } from '../../../books/documents/carry-over';
+import { isOwed } from '../../../books/rules/claims/instalments';
+import { claimOn } from '../../../books/rules/ledger/ledgers';
 import { dayOfBill } from '../../../books/titles/appointment';
 import { type MoneyKind, type MoneyOption, moneyOptions, readMoney } from '../../../books/titles/money';
 import { isForAll } from '../../../books/titles/named-sums';
@@ -196,17 +198,22 @@ function isPlainOrder({ text, facts, party }: Reading, days: readonly DaySpan[])
   );
 }
 
+const hasMoved = ({ verbs }: Facts) => verbs.some((verb) => isOfMoney(verb) && !verb.isNegated);
+/** When it was. 지난달 거 20만원 부쳤어, 지난달꺼 20만원 오늘 부쳤어: a month says what was paid, and not when. */
+export function daysOf({ text, facts }: Reading): DaySpan[] {
+  const isWhich = ({ from, to, start, end }: DaySpan) =>
+    from !== to && hasMoved(facts) && !/에\s?$/.test(text.slice(start, end + 1));
+  return ownDays(text, facts.days).filter((day) => !isWhich(day));
+}
+
 /** What a sentence names, as an entry. `assumed` is the kind of one that names none. */
 export function readEntry(reading: Reading, vendorName: string, assumed?: MoneyKind): ReadEntry | undefined {
   const { text, facts, today } = reading;
   const { senses, verbs, vat, spans } = facts;
   const sum = sumIn(text, facts);
   if (!sum) return undefined;
-  const isMoved = verbs.some((verb) => isOfMoney(verb) && !verb.isNegated);
-  // 지난달 거 20만원 부쳤어, 지난달꺼 20만원 오늘 부쳤어: it says what was paid, and not when.
-  const isWhich = ({ from, to, start, end }: DaySpan) =>
-    from !== to && isMoved && !/에\s?$/.test(text.slice(start, end + 1));
-  const days = ownDays(text, facts.days).filter((day) => !isWhich(day));
+  const isMoved = hasMoved(facts);
+  const days = daysOf(reading);
   const goods = goodsOf(text, { ...facts, spans: spans.filter((span) => !isSomebody(span)) }, sum.counted);
   const told = moneyTold(reading, vendorName, goods.name.split(' ').filter(isThing).join(' '));
   const likely = optionsFor(reading, vendorName);
@@ -286,8 +293,11 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: MoneyK
   const own = {
     ...(kind === 'spent' && option),
     kind,
-    // 70만 반 받음: half of it has moved.
-    sum: option && (isWithVat || portionsIn(text)[0]) ? option.sum : sum.amount,
+    // 70만 반 받음: half of it has moved. 하루 10만원씩 이틀치: of what is counted, the books know the sum.
+    sum:
+      option && (isWithVat || portionsIn(text)[0] || facts.amounts.some(({ per }) => per))
+        ? option.sum
+        : sum.amount,
     party: payee,
   };
   const ways = [
@@ -301,8 +311,9 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: MoneyK
   const hasCome = verbs.some(({ verb }) => verb === 'receive');
   const isLikelySpent =
     !isCertain && !hasCome && (first?.kind === 'spent' || first?.kind === 'repaid') && kind !== first.kind;
-  // 하늘카페 잔금 22만원 카드, where just that is open
-  const isLikelyRest = !isCertain && first?.kind === 'received' && isRest && !goods.name;
+  // 하늘카페 잔금 22만원 카드, 받을 거 65만 오늘 정산 끝냄, where just that is open
+  const isOpenSum = isRest || isOwed(claimOn(vendorName), sum.amount);
+  const isLikelyRest = !isCertain && first?.kind === 'received' && isOpenSum && !goods.name;
   // 하늘카페 60만원 들어왔어, where nothing is open, as with somebody new
   const sold =
     !isCertain && kind === 'received' && !ahead && (isNew || first?.kind === 'paid')

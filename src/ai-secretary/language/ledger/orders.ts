@@ -20,7 +20,6 @@ import {
 } from '../../../books/titles/title-client';
 import { workOr } from '../../../books/titles/title-items';
 import { formatWon, withVat } from '../../../core/values/money';
-import { ownDays } from '../../../korean/looking';
 import { isBill } from '../../../korean/own-costs';
 import { collapseSpaces, wordsLeft } from '../../../korean/text';
 import { isOfMoney, isPredicate, type Verb } from '../../../korean/verbs';
@@ -35,6 +34,7 @@ import { isBareApproval } from '../yes-and-no';
 import {
   asTitle,
   boughtElsewhere,
+  daysOf,
   isForClient,
   methodOf,
   optionsFor,
@@ -132,7 +132,7 @@ function openCard(
   const isElsewhere =
     payee && party.isCertain && party.name !== payee && reading.isVendor?.(party.name) !== true;
   const ledgerEntry = {
-    date: dayOfBill(text) ?? ownDays(text, facts.days).find((day) => day.to <= today)?.to ?? today,
+    date: dayOfBill(text) ?? daysOf(reading).find((day) => day.to <= today)?.to ?? today,
     itemName: asWork(` ${workOr(withoutSum(withoutClient(name || words, payee ?? ''), sums), '')}`).trim(),
     ...((facts.senses.has('credit') || (payee && isCostOwed(text, payee))) && { paymentStatus: 'unpaid' }),
     ...(paymentMethod && { paymentMethod }),
@@ -147,7 +147,9 @@ function isOwedAlready({ text, facts, party }: Reading): boolean {
   const [sum] = facts.amounts;
   if (!sum || !party.isCertain) return false;
   const hasGoods = goodsOf(text, facts).name !== '';
-  const isPromised = facts.verbs.some(({ mood }) => mood === 'coming');
+  // 안내판 88만 보냈다는데 아직 안 들어왔어: whatever was said before, it hasn't come.
+  const last = facts.verbs.findLast(isOfMoney);
+  const isPromised = last?.isNegated || facts.verbs.some(({ mood }) => mood === 'coming');
   return [true, false].some((isSales) => {
     const claim = claimOn(party.name, isSales);
     return hasGoods ? isPromised && isOwed(claim, sum.value) : claim.total >= sum.value;
