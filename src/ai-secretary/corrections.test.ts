@@ -51,6 +51,7 @@ test.each([
   '아니네 45만원임ㅋㅋ',
   '영수증 보니까 45만원이네',
   '금액 45만원으로 수정',
+  '가격은 45만원에 해주기로 했어',
   '부가세가 빠져서 45만원으로 고쳐줘',
   'GOODS값 45만원으로 정정해줘',
   'PARTY 45만원으로 바꿔줘',
@@ -283,6 +284,12 @@ test('an owed price that is corrected by what has come is paid', async () => {
   await enter('별빛미용실 배너 6만원 외상');
   await correct('아니 7만원 받았어');
   expect(state.events).toMatchObject([{ amount: 70_000, paid_amount: 70_000 }]);
+});
+
+test('the site that something was bought for is no supplier', async () => {
+  await enter(ENTRIES[1].said);
+  await correct('그거 별빛미용실 현장 거야');
+  expect(state.events).toMatchObject([{ client_name: '우진목재' }]);
 });
 
 test('a word that points to somebody is no name and no goods', async () => {

@@ -85,8 +85,11 @@ const matchesOf = (text: string, pattern: RegExp, setsOf: (said: string) => Part
 function factsIn(text: string, { parties, today, looking, isEach = false }: Known): Fact[] {
   const sums = findAmounts(text).filter(({ value, per, role }) => value > 0 && (isEach || !per) && !role);
   return [
+    // 은하빌딩 현장 거야: that is where it went.
     ...findParties(text, parties).flatMap((span) =>
-      span.isCertain || span.written ? { ...span, sets: { party: span.written ?? span.name } } : [],
+      (span.isCertain || span.written) && !/^\S*\s?현장/.test(text.slice(span.end))
+        ? { ...span, sets: { party: span.written ?? span.name } }
+        : [],
     ),
     ...sums.map((span) => ({ ...span, sets: { amount: span.value } })),
     ...findVat(text).map((span) => ({ ...span, sets: { vatMode: span.mode } })),
@@ -118,6 +121,9 @@ function newName(text: string, entry: Entry): Fact | undefined {
     ? { kind: 'word', start: instead.length, end: text.length, sets: { party: name } }
     : undefined;
 }
+
+/** 가격은 65만원에 | 해주기로 했어 */
+const OF_PRICE = /(?<!\S)(?:(?:가격|금액|비용)[은이]?(?!\S)|(?:하|해\s?[주드리]+)기로\s?[했함]\S*)/g;
 
 /** Where the last clause that tells any fact begins: 조명 하나 추가해서 | 75만원이야, 38만원이래요 제가 잘못 들었네. */
 function startOfFacts(text: string, facts: readonly Span[]): number {
@@ -159,8 +165,7 @@ export function readCorrection(typed: string, known: Known): Correction | undefi
   const isOther = told.some((fact) => fact.sets.party && !isOfIt(fact)) && !told.some(isOfIt);
   if (isOther && sets.amount) return undefined;
   const left = wordsLeft(text, [...told, ...all]);
-  // 65만원에 해주기로 했어
-  const isAlone = !left.replace(/(?<!\S)(?:하|해\s?[주드리]+)기로\s?[했함]\S*/, '').trim();
+  const isAlone = !left.replace(OF_PRICE, ' ').trim();
   // 30만원만 들어왔네, of what was noted as paid
   const isPart = isPaid && /만\s\S+$/.test(text);
   const verbs = findVerbs(text);

@@ -298,8 +298,10 @@ export async function takeBack(
   if (!meant || !id) return false;
   const sums = [meant.amount, meant.expense_amount, meant.paid_amount, enteredJob?.amount];
   const entry = { party: client_name ?? '', sums, work: title };
-  // 타일 말고 벽지래: goods are changed by the user's own hand.
-  const isOfGoods = CORRECTS.test(text) && namesGoods(text.replace(IS_SO, '')) && !hasSum(text);
+  // 타일 말고 벽지래, 그거 은하빌딩 현장 거야: goods and site are changed by the user's own hand.
+  const isOfGoods =
+    !hasSum(text) &&
+    ((CORRECTS.test(text) && namesGoods(text.replace(IS_SO, ''))) || (isCorrection && /\s현장/.test(text)));
   const correction = readCorrection(text, { ...known, entry }) ?? (isOfGoods ? { about: '' } : undefined);
   if (!correction) return false;
   const isOfJob = correction.amount || correction.party;

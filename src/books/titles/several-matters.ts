@@ -118,6 +118,8 @@ function partiesIn(text: string, names: PartyNames): Named[] {
   return parties.filter((party) => !isGoal(party)).sort((a, b) => a.start - b.start);
 }
 
+/** 이랑 | 관리비, but neither 중에 nor 작년엔 */
+const COST = /(?<=^(?:이?랑|하고|[와과,])?\s*)(?!(?:이?랑|하고|[와과])\s)[가-힣](?:.*[^에엔\s])?(?=\s*$)/;
 /**
  * 월세 88만원이랑 관리비 12만원, 김씨 18만원 식대 3만원: costs of different kinds are booked apart, so each stands for its matter as a name does. Of
  * a client's job they are one.
@@ -125,18 +127,22 @@ function partiesIn(text: string, names: PartyNames): Named[] {
 function withCosts(text: string, named: Named[]): Named[] {
   const sums = findAmounts(text).filter(({ role }) => role !== 'vat');
   const isOfClient = named.some(({ name }) => !isWorker(name) && !peopleNamedIn(name));
-  if (!sums[1] || isOfClient || !isOwnCost(text) || likelihood('income', text) > 0.1) return named;
+  const pieces = sums.map(({ end }, at) => text.slice(sums[at - 1]?.end, end));
+  // 어제 자재 30만 오늘 인건비 40만
+  const areApart = isOwnCost(text) || pieces.every((piece) => findDays(piece, { today: today() })[0]);
+  if (!sums[1] || isOfClient || !areApart || likelihood('income', text) > 0.1) return named;
   // 점심 2만원 저녁 3만원 총 5만원, 월세 88만원 중에 50만원
   const all = sumOf(sums, ({ value }) => value);
   if (sums.some(({ value, end }) => (sums[2] && value * 2 === all) || /^\s?중/.test(text.slice(end))))
     return named;
-  const costs = sums.map(({ start: to, end }, at): Named => {
+  const costs = sums.map(({ start: to }, at): Named => {
     const from = sums[at - 1]?.end ?? 0;
     const [payee] = within(named, from, to);
-    // 관리비, which others may pay as well
-    const name =
-      billIn(text.slice(from, end)) || (/[가-힣]*[^에엔\s](?=\s*$)/.exec(text.slice(from, to))?.[0] ?? '');
-    const start = text.indexOf(name, from);
+    const bill = billIn(pieces[at]!);
+    const day = findDays(text.slice(from, to), { today: today() }).at(-1)?.end ?? 0;
+    // 관리비, 인부 둘, which others may pay as well
+    const [name = ''] = bill ? [bill] : (COST.exec(text.slice(from + day, to)) ?? []);
+    const start = text.indexOf(name, from + (bill ? 0 : day));
     return payee ?? { kind: 'party', name, start, end: start + name.length };
   });
   return costs.every(({ name }) => name) && named.every((party) => costs.includes(party)) ? costs : named;
@@ -355,6 +361,10 @@ function toldOfEach(line: string, names: PartyNames = partyNames()): string[] {
     .replace(NEXT_DOOR, '')
     .replace(NEXT_HOME, '$1 $&');
   const parties = withCosts(text, partiesIn(text, names));
+  const last = parties.at(-1)!;
+  // 하늘카페 잔금 받고 | 미소치과는 아직
+  if (parties[1] && /^[은는]?\s아직(?:이\S*)?[.!~]*$/.test(text.slice(last.end)))
+    return toldOfEach(saidInFull(text.slice(0, last.start).trim()), names);
   const told = parties[1] ? partedByParties(text, parties) : [];
   return told[1] ? told : [line];
 }
