@@ -31,6 +31,7 @@ import {
   isOfTrade,
   isPlace,
   isProductOrSpecWord,
+  isProductWord,
   isStock,
   isSupply,
   isSupplyShop,
@@ -286,7 +287,9 @@ function wordsWithOdds(text: string): Candidate[] {
     sums.some(({ start, end }) => words[at]!.start >= start && words[at]!.end <= end);
   // 국민은행 이체: by what it was paid
   const isWay = (at: number) => IS_BANK.test(said[at]!) && isTransfer(said[at + 1] ?? '');
-  const isAddressed = (at: number) => /^(?:씨|님|고객님)/.test(said[at + 1] ?? '');
+  // 김영수 고객님, 알바 준호
+  const isAddressed = (at: number) =>
+    /^(?:씨|님|고객님)/.test(said[at + 1] ?? '') || /^(?:알바생?|직원)$/.test(said[at - 1] ?? '');
   // 올리브 헤어: only both together are called so.
   const isShopCalled = (at: number) =>
     isAnyShop(said[at]!) &&
@@ -297,7 +300,10 @@ function wordsWithOdds(text: string): Candidate[] {
     !isSum(at - 1) &&
     !isThing(said[at - 1]!) &&
     soundsLikeCustomer(said[at - 1]! + said[at]!);
-  const known = (at: number) => (isShopCalled(at) ? 5 : knownOf(said[at]!)) + (isAddressed(at) ? 3 : 0);
+  // What is made is for somebody: 현수막 상록문구.
+  const mayBuy = (at: number) => said[at]!.length > 3 && isProductWord(said[at - 1] ?? '');
+  const known = (at: number) =>
+    (isShopCalled(at) ? 5 : knownOf(said[at]!)) + (isAddressed(at) ? 3 : 0) + (mayBuy(at) ? 1 : 0);
   return words.map((one, at) => ({
     ...one,
     odds: isSum(at) || isWay(at) || !/[가-힣A-Za-z]/.test(one.word) ? -9 : one.learned + known(at),

@@ -385,7 +385,9 @@ export function isUnlikely(text: string, { kind, party }: Money): boolean {
   if (findVerbs(text).some(({ verb }) => verb === 'refund')) return false;
   if (!isPaidOut(kind)) {
     const isKnown = resolveParty(party).exists && !isOnlySupplier(party);
-    return !isKnown && incomeOf(text, party || customerAmong(text), '') < UNLIKELY;
+    const customer = party || customerAmong(text);
+    // 명함 다시 찍은 거 4만원 카드: nobody is named who might have paid the firm.
+    return !isKnown && incomeOf(text, customer, '') < (customer ? UNLIKELY : 0.5);
   }
   const isTold = payoutIn(text) !== undefined || saysOwedByUs(text) || OF_FIRM.test(text);
   const before = tellsOfCost(text, party) || hasInvoice(text) ? -KNOWN : isTold ? -LIKELY : 0;

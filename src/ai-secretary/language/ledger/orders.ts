@@ -229,11 +229,9 @@ function cardFor(reading: Reading, named: string): ParsedIntent | undefined {
   const isOrdered = facts.verbs.some(({ verb }) => verb === 'add');
   if (entry.paymentStatus !== 'unpaid' && !isOrdered && isDueLater(reading, entry.date))
     return notYet(reading, vendorName);
-  // Who is owed something needs a name.
-  if (
-    !vendorName &&
-    (entry.entryType !== 'purchase' || (!read.isCertain && entry.paymentStatus === 'unpaid'))
-  )
+  // Who is owed something needs a name, but what the firm has rather bought itself doesn't: 명함 다시 찍은 거 4만원 카드.
+  const isSpent = entry.entryType === 'purchase' || read.options[0]?.kind === 'spent';
+  if (!vendorName && (!isSpent || (!read.isCertain && entry.paymentStatus === 'unpaid')))
     return askParty(reading);
   if (!read.isCertain || endsUnread(facts)) {
     const itemName = entry.itemName === DEFAULT_ITEMS[entry.entryType] ? '' : entry.itemName;
