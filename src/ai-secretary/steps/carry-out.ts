@@ -12,10 +12,8 @@ import { executeParsedIntent } from '../dispatch';
 import type { ParsedIntent } from '../intent';
 import { readFacts } from '../language/facts';
 import { sumIn } from '../language/ledger/entry';
-import { withNamed } from '../language/left-name';
 import { isYes } from '../language/yes-and-no';
 import { getKnownVendorList } from '../money/parties';
-import { surroundingsNow } from '../surroundings';
 import type { Message, MessageButton } from '../types';
 import { askWhose, openNameIn } from '../whose-order';
 
@@ -40,8 +38,7 @@ function toldFor(text: string): Conversation['told'] {
   return { sum: sum.value, isEach: sum.per !== undefined, times: amount / sum.value };
 }
 
-export async function carryOut(text: string, read: ParsedIntent): Promise<void> {
-  const order = withNamed(text, read, surroundingsNow());
+export async function carryOut(text: string, order: ParsedIntent): Promise<void> {
   const whose = openNameIn(text, order);
   if (whose) {
     askWhose(text, whose);

@@ -90,7 +90,7 @@ export const withoutIntroduction = (title: string) =>
 
 /** "서울역 앞 커피나무 간판": nobody knows the place, and what is named behind it has the work done. */
 const BESIDE_PLACE =
-  /^\S{2,} (?:(?:[정후]문|\d+번 ?출구) ?)?(?:(?:옆|앞|뒤|건너편|맞은편|근처|입구)(?:에(?: 있는)?)?|(?<=출구 ?)) (\S+)(?= \S)/;
+  /^\S{2,} (?:(?:[정후]문|\d+번 ?출구) ?)?(?:(?:옆|앞|뒤|건너편|맞은편|근처|입구)(?:에(?: 있는)?)?|(?<=출구 ?)) (\S{2,})(?= \S)/;
 
 /** 이장님댁, 김씨네 */
 export const HOUSEHOLD = /(?:.댁|[님씨장니]네)$/;

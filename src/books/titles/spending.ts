@@ -39,7 +39,7 @@ import { toWon } from '../rules/amounts';
 import { isOwed } from '../rules/claims/instalments';
 import { isPurchaseStatementEvent } from '../rules/classify';
 import { claimOn, getPartyLedger } from '../rules/ledger/ledgers';
-import { guessNewClient, isShop, SIGN, soundsLikeCustomer } from './new-client';
+import { guessNewClient, isShop, namedIn, SIGN, soundsLikeCustomer } from './new-client';
 import { hasInvoice } from './payment-note';
 import {
   IS_GIVEN,
@@ -266,7 +266,7 @@ const BY_DAY = /(?<![가-힣])일당/;
 
 /** "하청 전기 250만원" was given to another firm; of "전기 하청 250만원 받음" the firm itself had the work. */
 const SAYS_SPENT = new RegExp(
-  `지출|맡[기긴겼김]|빌(?:림|렸|려\\s?[옴왔])|(?:지급|납부)\\s*$|[만천백\\d]원?\\s(?:들었|들어[갔감]|나[갔감])|법카|(?<![가-힣])(?!용역)${wordsFor('outsourced')}(?!.*(?:${wordsFor('came')}|입금됨|받기))`,
+  `지출|맡[기긴겼김]|빌(?:림|렸|려\\s?[옴왔])|(?:지급|납부)\\s*$|[만천백\\d]원?\\s(?:들었|들어[갔감])|법카|(?<![가-힣])(?!용역)${wordsFor('outsourced')}(?!.*(?:${wordsFor('came')}|입금됨|받기))`,
 );
 
 const HAS_GONE = /[만천백\d]원?만?\s?(?:줌|줬음?)$|(?:출금|납부)(?:함|됨|완료|했\S*|됐\S*)?[\s)]*$/;
@@ -431,6 +431,7 @@ export function payeeIn(title: string): string {
   if (proposedClientsIn(title).some(({ name }) => !isSupplier(name))) return '';
   const { name } = clientOfTitle(rest, '');
   const isNobody =
+    !namedIn(title)(name) ||
     isHome(name) ||
     hasSum(name) ||
     // "다온분식 인건비 30만원": no shop is hired by the day.

@@ -84,7 +84,7 @@ test.each([
   ['장갑 2만원 샀어', { vendorName: '미지정 매입처', paymentStatus: 'paid' }],
   // Whoever gave credit is owed the money, and got none yet.
   ['폐기물처리비 99만원 외상', { vendorName: '' }],
-  ['입찰보증금 240만원 납부', { vendorName: '' }],
+  ['입찰보증금 240만원 납부', { vendorName: '미지정 매입처' }],
   ['성진창호 선금 100만원 지급', { entryType: 'prepaid_out', vendorName: '성진창호' }],
   ['박기사 36만원 줌', { entryType: 'purchase', vatMode: 'none' }],
   // For three days, and not on the 3rd
