@@ -178,6 +178,8 @@ test('what was noted before the day of a card’s message is other money of the 
 test.each([
   ['새한상회에 배너 3개 팔았어 13만원 외상', 'sales'],
   ['택시비 1만8천원', 'purchase'],
+  [`${PARTY}에 후광채널 11자 121만원 나갔어`, 'sales'],
+  [`${PARTY} 간판 크레인비 25만원 나갔어`, 'purchase'],
 ])('"%s" is offered as a %s first', async (said, entryType) => {
   await handleUserCommand(said);
   expect(entriesOffered()[0]).toMatchObject({ entryType });

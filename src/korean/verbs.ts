@@ -328,10 +328,10 @@ const NAMES_STOCK = new RegExp(
 const bringsGoods = (text: string, start: number) =>
   text.startsWith('들어', start) && NAMES_STOCK.test(text.slice(0, start));
 
-/** 잔금 다 넣어줬더라, 통장에 넣었대: into the bank, where 로고 넣어줬어 is work and 입찰 3천만원 넣었어 an offer. */
+/** 잔금 다 넣어줬더라, 통장에 넣었대: into the bank, where 로고 넣어줬어 is work and 입찰 3천만원 넣었어 an offer. Nor does 기름 5만원 넣었어 bring any. */
 const IS_PUT = /^넣(?:[었음]|으[셨심]|어\s?(?:[줬줌]|주[셨심]))/;
 const BEFORE_PUT = new RegExp(
-  raw`(?<!(?:입찰|투찰|견적).*)(?:\d\s?[백천만]*원?|[대잔약]금|돈|[가-힣]값|외상|통장|계좌)(?:[을를은도에]|으?로)?\s(?:(?:다|싹|전부|모두|마저|${UNDERSTOOD}+|통장에|계좌로)\s)*$`,
+  raw`(?<!(?:입찰|투찰|견적|${wordsFor('fuel')}).*)(?:\d\s?[백천만]*원?|[대잔약]금|돈|[가-힣]값|외상|통장|계좌)(?:[을를은도에]|으?로)?\s(?:(?:다|싹|전부|모두|마저|${UNDERSTOOD}+|통장에|계좌로)\s)*$`,
 );
 const putsIn = (text: string, start: number) =>
   IS_PUT.test(text.slice(start)) && BEFORE_PUT.test(text.slice(0, start));

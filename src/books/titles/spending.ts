@@ -341,6 +341,15 @@ const namesWhatIsBought: Says = (text, client) => {
   return !namesSale(words.join(' ')) && (words.some(isBought) || (!client && WAS_PAID.test(text)));
 };
 
+/** "성우광고에 후광채널 11자 121만원 나갔어": to a customer goes what he has bought, unless it is what his job takes. */
+export const wentToCustomer: Says = (text, client) =>
+  client !== '' &&
+  !isSupplier(client) &&
+  /(?<![가-힣])나[갔감간]/.test(text) &&
+  namesSale(withoutClient(text, client)) &&
+  !wordsIn(withoutClient(text, client)).some((word) => isHired(word) || (isCost(word) && !isStock(word))) &&
+  !OF_FIRM.test(text);
+
 /** The first of these that holds says whether the firm has spent it. */
 const EVIDENCE: readonly (readonly [isSpent: boolean, says: Says])[] = [
   [true, (text) => payoutIn(text) !== undefined || hasInvoice(text)],
@@ -351,6 +360,7 @@ const EVIDENCE: readonly (readonly [isSpent: boolean, says: Says])[] = [
     false,
     (text, client) => client !== '' && !isSupplier(client) && (HAS_COME_IN.test(text) || isByClient(text)),
   ],
+  [false, wentToCustomer],
   [true, tellsOfCost],
   [true, namesSeller],
   [true, namesWhatIsBought],

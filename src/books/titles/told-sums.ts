@@ -62,7 +62,7 @@ export const withoutSetOff = (text: string) => text.replace(FROM_ADVANCE, '');
 const SHORT_PRICE =
   /(?<=[가-힣]\s)(?<!월\s)[1-9]\d{1,2}(?=(?:인데|이고|에\s(?:하기로|했|해|계약|맞|달))\S*.*\s[1-9]\d*(?:만|\s[가-힣]))/g;
 const SHORT_PART = new RegExp(
-  `(?<=\\d만(?:인데|이고|에).*\\s)[1-9]\\d{1,2}(?=\\s(?:(?:먼저|우선|일단)\\s)?(?:받|주[셨심]|[줬줌]|보[냈냄]|들어|${wordsFor('transfer')}))`,
+  `(?<=\\d만(?:인데|이고|에).*\\s)[1-9]\\d{1,2}(?=\\s(?:(?:먼저|우선|일단)\\s)?(?:받|주[셨심]|[줬줌]|보[냈냄]|들어|${wordsFor('transfer', 'came')}))`,
 );
 export const withPriceInUnits = (text: string) =>
   text.replace(SHORT_PRICE, '$&만').replace(SHORT_PART, '$&만');

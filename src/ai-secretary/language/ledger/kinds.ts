@@ -6,7 +6,7 @@ import { askedPart } from '../../../books/titles/payment-note';
 import { isBoughtAt, isPrintedAt } from '../../../books/titles/payout';
 import { asksForWork, hasProduct } from '../../../books/titles/priced-parts';
 import type { PricedTitle } from '../../../books/titles/smart-title';
-import { isForHands, seemsSpent } from '../../../books/titles/spending';
+import { isForHands, seemsSpent, wentToCustomer } from '../../../books/titles/spending';
 import { isBill } from '../../../korean/own-costs';
 import { withoutSpans } from '../../../korean/text';
 import { HIRED_PERSON, isStock } from '../../../korean/trade-words';
@@ -132,6 +132,7 @@ export function moneyTold(reading: Reading, vendorName: string, goods: string): 
     return told('word', 'billed');
   // 방수 800만원 중도금 30% 청구: it has still to come.
   const isDeposit = has('advance', 'advanceOut', 'part') && askedPart(text) === 1;
+  if (!hasCome && wentToCustomer(text, vendorName)) return told('open', 'billed', 'spent');
   if (isMoved) {
     const isOfDebt = !goods || has('debt') || IS_REMAINDER.test(text);
     // 대한아크릴에서 카드로 긁음: there, and not by them.
