@@ -276,8 +276,11 @@ export const isHolidayName = (word: string): boolean =>
   new RegExp(`^(?:${anyOf(HOLIDAYS)})(?:\\s?연휴)?$`).test(word);
 
 const isBoughtFor = isWordFor('wage', 'regular', 'thing');
+/** 추석 인사 문자 돌리기: done before it, where 추석 벌초 가기 is done then. */
+const IS_ERRAND = /[가-힣](?<![가오쉬])기[\s.!~]*$/;
 /** 추석 현수막, 크리스마스 세일 배너, 설 상여: it belongs to the goods, unless somebody stands between them: 한글날 하늘카페 간판. */
 function namesGoods(behind: string): boolean {
+  if (IS_ERRAND.test(behind)) return true;
   const words = behind.trimStart().split(/\s+/, 3);
   const goods = words.findIndex(
     (word) => isBoughtFor(word) || (isProductOrSpecWord(word) && !isAct(word) && /^[가-힣A-Z]/.test(word)),

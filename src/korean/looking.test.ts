@@ -70,7 +70,7 @@ test.each([
   expect(`${day?.from} ${day?.to}`).toBe(days);
 });
 
-test.each(['설 선물 주문하기', '크리스마스 트리 30만원'])(
+test.each(['설 상품권 주문하기', '크리스마스 트리 30만원'])(
   'a holiday that names goods is no day: "%s"',
   (text) => expect(findDays(text, { today: NEW_YEAR })).toEqual([]),
 );

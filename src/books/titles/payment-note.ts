@@ -45,7 +45,7 @@ const IS_BARE_PART = new RegExp(BARE_PART);
 /** On these days nothing has come yet. */
 const LATER = String.raw`(?:나중에?|내일|모레|(?:다음|담)(?:\s?[주달])?에?|차주에?|익월|아직)`;
 const IS_LATER = new RegExp(`(?<![가-힣])${LATER}(?![가-힣])`);
-const DATE = String.raw`(?:\d{1,2}\/\d{1,2}|(?:\d{1,2}월\s?)?(?:\d{1,2}일|말일?)|(?:이번\s?[주달]\s?)?[월화수목금토일]요?일|이번\s?[주달]|월말)에?`;
+const DATE = String.raw`(?:\d{1,2}\/\d{1,2}|(?:\d{1,2}월\s?)?(?:\d{1,2}일|말일?)|(?:이번\s?[주달]\s?)?[월화수목금토일]요?[일욜]|이번\s?[주달]|월말|내일|낼|모레)에?`;
 const [DATE_BEFORE, DATE_AFTER] = [
   new RegExp(`${DATE}(?![가-힣])[^${SUM}]*$`),
   new RegExp(String.raw`^\s*${DATE}(?![가-힣])`),

@@ -221,13 +221,9 @@ function promiseIn(text: string): Promised | undefined {
     // 31만 5천원, 다음주 화요일
     const isWithin = whole.some((span) => span.start < start && span.end > start);
     const found = isWithin ? undefined : promiseAt(text, start, clauses);
-    if (!found) continue;
-    const isToCome = likelihood('later', text);
-    // 60만 부쳐왔네 | 나머지 60은 5일에 준다고, 50만원 보내야 함 | 말일에 50만원 보내야 함
-    const isOther =
-      findAmounts(found.told)[0] !== undefined &&
-      (found.parts[0]!.sum > 0 || (isToCome < 0.9 && likelihood('later', found.told) < 0.1));
-    if (found.parts[1] || isOther || isToCome < 0.5 || !remindsOfMoney(text)) return found;
+    // 잔금 오늘 못 받았어 | 금요일에 준다네: nothing but the promise
+    const isMore = found && (found.parts[1] || findAmounts(found.told)[0] || likelihood('later', text) < 0.5);
+    if (isMore) return found;
   }
   return undefined;
 }
@@ -550,9 +546,11 @@ interface Told {
 }
 
 const isReceived = ({ verb, mood }: VerbSpan) => verb === 'receive' && mood !== 'modifier';
+/** Without a sum, goods have come: 각재 들어왔어. */
 const isSpentIn = (text: string) =>
   hasInvoice(text) ||
-  (!ownVerbs(text).some(isReceived) && (payoutIn(text) !== undefined || seemsSpent(text, '')));
+  (!(findAmounts(text)[0] && ownVerbs(text).some(isReceived)) &&
+    (payoutIn(text) !== undefined || seemsSpent(text, '')));
 
 /** How much it counts that somebody is known as a supplier or client, or sounds like one. */
 const SIDE = 4;
@@ -579,6 +577,7 @@ function asOwed(matter: string, isSpent: boolean): string {
   return seemsPaid && namesGoods(withoutNames(matter)) ? `${matter} 외상` : matter;
 }
 
+const HAS_PAST = new RegExp(IN_PAST);
 /**
  * 현대볼트 17만원 못 부쳤네 | 내일 보내야 돼, 전기요금 23만원 | 금요일에 내야 돼, 간판 계약금 80만원 | 내일 준대: what was sold or bought stands in the
  * books, or nowhere.
@@ -586,11 +585,12 @@ function asOwed(matter: string, isSpent: boolean): string {
 function isNoDeal(told: string, party: string, isSpent: boolean): boolean {
   const sums = findAmounts(told);
   const verbs = ownVerbs(told);
-  const isNew = verbs.some(({ verb, isNegated }) => ['buy', 'sell', 'work'].includes(verb) && !isNegated);
-  const claim = claimOn(party, !isSpent);
-  if (!isNew && sums.some(({ value }) => isOwed(claim, value))) return true;
   const still = verbs.filter((verb) => isOfMoney(verb) && verb.isNegated);
   const words = wordsLeft(told, [...sums, ...still, ...findDays(told, { today: today() })]);
+  // 페인트 또 가져왔어 27만원, while just that is open
+  const isNew = HAS_PAST.test(words) && namesGoods(withoutNames(words));
+  const claim = claimOn(party, !isSpent);
+  if (!isNew && sums.some(({ value }) => isOwed(claim, value))) return true;
   const areParts = sums[0] !== undefined && sums.every(({ role }) => role === 'deposit');
   const isMoved = verbs.some((verb) => isOfMoney(verb) && !verb.isNegated);
   return (
@@ -689,6 +689,7 @@ export function mattersOfParty(typed: string): string[] {
   const matters = day && isMoneyOnly(first) ? [...done, workOn(day, first)] : done;
   if (!promise) return deal || day || matters[1] ? matters : [typed];
   const isReminded = !promise.isRest && isNoDeal(told, party, isSpent);
+  if (isReminded && !promise.parts[1] && remindsOfMoney(typed)) return [typed];
   // 민들레빌라 공사비 | 말일에 120만원, 다음달 10일에 120만원 주신대요
   const isOfParts = promise.parts[1] && !findAmounts(told)[0];
   const inFull = isReminded || isOfParts ? [] : matters.map((matter) => saidInFull(matter));

@@ -360,10 +360,7 @@ function readOpenMoney(said: Reading): ParsedIntent | undefined {
   if (seesMoney === false || !isMoneyAlone(reading)) return undefined;
   const vendorName = party.name;
   const isMoved = facts.verbs.some(isOfMoney);
-  // On the 31st, "말일 지급" is still to be done.
-  const isLater = facts.days.some(
-    ({ to, start, end }) => to > today || (to === today && /말/.test(text.slice(start, end))),
-  );
+  const isLater = facts.days.some(({ to }) => to > today);
   if (!facts.amounts.length) {
     // Numbers without a unit may be sums: 하늘카페 간판 62, 도배 250에 해주고 다 받았어. Else the books know what is open: 하늘카페 잔금 이미 받았어.
     const found = (/\d/.test(text) ? isMoved || !isLater : isMoved && party.isCertain)

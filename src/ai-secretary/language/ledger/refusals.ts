@@ -89,11 +89,8 @@ const DUE_AFTER_WORK = new RegExp(
   String.raw`(?<![가-힣])(?:준공|완공|완료|마무리|검수|${wordsFor('act', 'appointment')})(?:\s?완료)?\s?(?:[후뒤]에?|끝나고|하고)(?:\s${wordsFor('receive', 'pay', 'means', 'credit', 'owed')})?[.!~]*$`,
 );
 /** 간판 30만원 내일 현금: money that is said to have moved, but on a day to come. */
-export const isDueLater = ({ text, today, facts }: Reading, date: string) =>
-  date > today ||
-  DUE_AFTER_WORK.test(text) ||
-  // On the 31st, 말일 지급 is still agreed on, and 말일 지급했어 done.
-  (date === today && /월말|말일/.test(text) && !facts.verbs.some(({ mood }) => mood === 'done'));
+export const isDueLater = ({ text, today }: Reading, date: string) =>
+  date > today || DUE_AFTER_WORK.test(text);
 
 // ---- what is refused
 
