@@ -72,10 +72,15 @@ export function remindsOfMoney(text: string, said = today()): boolean {
   if (!moves[0] && !isPromised && !isOpen) return isAhead && isRegular;
   // 배너2개
   const words = wordsLeft(text, [...verbs, ...parties, ...findQuantities(text)]);
+  // 점심값 3만2천 아직 안 줌: what it was for is owed, where 하늘카페 아직 30만원 안 줬어 may be in the books.
+  const named = wordsLeft(text, [...verbs, ...parties, ...sums]).replace(/아직|여태/, '');
+  const isUnpaid =
+    !isAhead && moves.length > 0 && moves.every(({ isNegated }) => isNegated) && /[가-힣]{2}/.test(named);
   // "간판값 10일에 준대" names no sum that could be owed from now on, and "간판 계약금 80만원 내일 준대" no price.
   const isPriced = sums.some(({ role }) => role !== 'deposit' && role !== 'balance');
   const isWage = isPromised && isWageAlone(text);
-  if (isPriced && !isOpen && !isRegular && !isWage && (hasInvoice(text) || namesWork(words))) return false;
+  if (isPriced && !isOpen && !isRegular && !isWage && (hasInvoice(text) || namesWork(words) || isUnpaid))
+    return false;
   // 아직 못 보냈어 | 담주에 줘야 돼
   const areToCome = moves.every(
     ({ mood, isNegated }) => mood === 'coming' || isNegated || (mood === 'noun' && isAhead),
