@@ -165,7 +165,9 @@ export function readCorrection(typed: string, known: Known): Correction | undefi
   const isOther = told.some((fact) => fact.sets.party && !isOfIt(fact)) && !told.some(isOfIt);
   if (isOther && sets.amount) return undefined;
   const left = wordsLeft(text, [...told, ...all]);
-  const isAlone = !left.replace(OF_PRICE, ' ').trim();
+  // 배너는 | 5만원
+  const isTopic = (word: string) => /.[은는]$/.test(word) && isOwn(word.slice(0, -1), thing);
+  const isAlone = wordsIn(left.replace(OF_PRICE, ' ')).length === 0 || left.trim().split(' ').every(isTopic);
   // 30만원만 들어왔네, of what was noted as paid
   const isPart = isPaid && /만\s\S+$/.test(text);
   const verbs = findVerbs(text);

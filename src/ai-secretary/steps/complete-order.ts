@@ -110,7 +110,7 @@ const AS_BEFORE =
   /(?<!\S)(?:(?:(?:똑\s?)?같[이은]|마찬가지\S*|동일\S*|날|금액|가격)(?:으?로|에)?|이?[었였야예]\S*)(?!\S)/g;
 const ONE_MORE = /^(?:하나|한\s?[개장]|똑같은\s?[거걸])\s더(?:\s[가-힣]+)?[.!~]*$/;
 
-/** 명함도 4만원, after "하늘카페 배너 6만원 외상": of the same client, on the same day. What the firm itself pays for is nobody's. */
+/** 명함도 4만원, 저녁은 3만원, after "하늘카페 배너 6만원 외상": of the same client, on the same day. What the firm itself pays for is nobody's. */
 function alsoGoods(goods: string, said: Reading, { text, facts }: Reading): string | undefined {
   const [sum] = said.facts.amounts;
   const isOwn = billIn(`${goods} ${said.text}`).startsWith(goods);
@@ -148,7 +148,7 @@ export function forAnother(said: string, ordered: string, surroundings: Surround
   );
   const { days, times, amounts, verbs } = anew.facts;
   const isNew = name !== known?.name && !on;
-  const goods = also === '도' && isNew && alsoGoods(name, anew, before);
+  const goods = isNew && alsoGoods(name, anew, before);
   if (goods) return goods;
   if (isNew && !soundsLikeCustomer(name) && !HIRED_PERSON.test(name)) return undefined;
   const [former, other] = before.facts.parties;

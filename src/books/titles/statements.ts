@@ -12,7 +12,7 @@ import { ownVerbs } from '../../korean/own-verbs';
 import type { Span } from '../../korean/span';
 import { collapseSpaces, wordsLeft } from '../../korean/text';
 import { findTimes } from '../../korean/times';
-import { isAct, isOfTrade, isTrade } from '../../korean/trade-words';
+import { isAct, isOfTrade, isSupplyShop, isTrade } from '../../korean/trade-words';
 import { likelihood, likelyNames } from '../../korean/usage/usage';
 import { findVerbs, isOfMoney, saidInFull, type VerbSpan } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';
@@ -557,7 +557,7 @@ const SIDE = 4;
 /** Whose the promised money is: all of the text tells it, and what is known of the work counts more. */
 function isToBePaid(text: string, told: string, { income }: Promised): boolean {
   const party = partyOf(told, false);
-  const isClient = clientsIn(told)[0] !== undefined || soundsLikeCustomer(party);
+  const isClient = clientsIn(told)[0] !== undefined || (soundsLikeCustomer(party) && !isSupplyShop(party));
   const side = isSupplier(party) || isSpentIn(told) ? -SIDE : isClient ? SIDE : 0;
   return hasInvoice(told) || likelihood('income', text, SIDE * (income - 0.5) + side) < 0.5;
 }
