@@ -446,7 +446,7 @@ export function payeeIn(title: string): string {
     hasSum(name) ||
     // "다온분식 인건비 30만원": no shop is hired by the day.
     (isWages(title) && isShop(name)) ||
-    /^(?:알바|일용)/.test(name) ||
+    /^(?:알바|일용)|현장$/.test(name) ||
     // 시청 주차, 국세청 부가세
     (isBill(title) && name.endsWith('청'));
   return isNobody ? '' : name;
