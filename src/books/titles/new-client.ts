@@ -48,9 +48,9 @@ import { likelyNames } from '../../korean/usage/usage';
 import { endsClause, findVerbs, isPredicate, saysWhich } from '../../korean/verbs';
 import { isWordFor } from '../../korean/vocabulary';
 
-/** 다온상사님, 다온상사에, 다온상사네 */
+/** 다온상사님, 다온상사에, 다온상사네, 한결세무회계로 */
 const PARTICLE = new RegExp(
-  `(?:님(?:이랑|한테서?|에게서?|께)?|에서|에게서?|한테서?|에|께|(?<=${FIRM_KIND})네)$`,
+  `(?:님(?:이랑|한테서?|에게서?|께)?|에서|에게서?|한테서?|에|께|(?<=${FIRM_KIND})네|(?<=${FIRM_KIND}|세무사?|회계)으?로)$`,
 );
 
 /** 우림전기가, 하나약국은, 미리내스튜디오랑, 오복정육점네 */

@@ -230,7 +230,7 @@ function cardFor(reading: Reading, named: string): ParsedIntent | undefined {
   if (entry.paymentStatus !== 'unpaid' && !isOrdered && isDueLater(reading, entry.date))
     return notYet(reading, vendorName);
   // Who is owed something needs a name, but what the firm has rather bought itself doesn't: 명함 다시 찍은 거 4만원 카드.
-  const isSpent = entry.entryType === 'purchase' || read.options[0]?.kind === 'spent';
+  const isSpent = entry.entryType === 'purchase' || (read.options[0]?.kind === 'spent' && !isByClient(text));
   if (!vendorName && (!isSpent || (!read.isCertain && entry.paymentStatus === 'unpaid')))
     return askParty(reading);
   if (!read.isCertain || endsUnread(facts)) {

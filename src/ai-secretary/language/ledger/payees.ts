@@ -1,7 +1,7 @@
 /** Who was paid, where the books don't know him yet. */
 
 import { isWages } from '../../../books/documents/carry-over';
-import { isBeside, namedIn, withoutParticle } from '../../../books/titles/new-client';
+import { namedIn, withoutParticle } from '../../../books/titles/new-client';
 import { isByClient } from '../../../books/titles/payout';
 import { seemsSpent, shopIn } from '../../../books/titles/spending';
 import { clientOfTitle } from '../../../books/titles/title-client';
@@ -10,13 +10,13 @@ import { withNewName } from '../../../korean/names/parties';
 import { isFullName } from '../../../korean/names/residents';
 import type { Span } from '../../../korean/span';
 import { wordsLeft } from '../../../korean/text';
-import { EMPLOYEE, HIRED_PERSON, isByTradesman, isFirmKind, isSupplyShop } from '../../../korean/trade-words';
+import { EMPLOYEE, HIRED_PERSON, isByTradesman, isFirmKind } from '../../../korean/trade-words';
 import { saysWhich } from '../../../korean/verbs';
 import { wordsFor } from '../../../korean/vocabulary';
 import { type Facts, isUnread, isWord, type Word } from '../facts';
 import { type Reading, readSentence } from '../reading';
 import { optionsFor } from './entry';
-import { isOwnCost, isWorkerName, SAID_AT_PARTY } from './goods';
+import { isWorkerName, SAID_AT_PARTY } from './goods';
 import { ARRIVES, PAID_IN_SHOP } from './kinds';
 
 /** 도배 이실장 50만원 지급, 미장 김반장 25만원 현금, 목공 김씨한테 50만원 줬어; but 도배 김사장 50만원 입금 may have come from him. */
@@ -74,10 +74,6 @@ function newPayee(reading: Reading): string {
   return seller.endsWith('에서') && (PAID_IN_SHOP.test(text) || seemsSpent(text, '')) ? seller : '';
 }
 
-/** 하이패스 and 방진마스크랑 are what was paid for, where 대박철물 and 김밥천국 are shops. */
-const mayBeShop = (word: string) =>
-  isSupplyShop(word) || (word.length > 3 && !isBeside(word) && !isOwnCost(word));
-
 /** 래미안 405호, 새봄분식: whoever the sentence names, and the books don't know yet. */
 function newNameIn(reading: Reading): string {
   const { text, facts } = reading;
@@ -86,8 +82,7 @@ function newNameIn(reading: Reading): string {
     // 한길빌라 잔금 300만원: the books know who has work done there.
     clientOfTitle(wordsLeft(text, facts.amounts), '').open?.written ??
     '';
-  const isNamed = !isOwnCost(text) || mayBeShop(guessed);
-  const name = unknownParty(reading) || (isNamed && guessed) || workerIn(reading);
+  const name = unknownParty(reading) || guessed || workerIn(reading);
   // 1203호 alone is nobody.
   return /^\d+[동호층]/.test(name) ? '' : name;
 }
