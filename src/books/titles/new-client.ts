@@ -204,7 +204,7 @@ const IS_ADDRESSED = new RegExp(`^${FORM_OF_ADDRESS}$`);
 /** "커피믹스랑 휴지", but not "노랑 통닭" */
 const JOINS_GOODS = /[가-힣]{2}(?:랑|하고)$/;
 /** "급하다 해서", "애들이랑": whatever is told before the matter itself, nobody is called so. */
-export const isBeside = (word: string) => endsClause(word) || JOINS_GOODS.test(word);
+const isBeside = (word: string) => endsClause(word) || JOINS_GOODS.test(word);
 
 /** A shop or a person whom only the words beside it tell from others: 미용실, 할머니, 302호. */
 const isAnybody = (called: string) => isAnyShop(called) || CALLED.test(called) || isHomeNumber(called);
