@@ -60,14 +60,17 @@ export function remindsOfMoney(text: string, said = today()): boolean {
   const sums = findAmounts(text);
   const parties = findParties(text, partyNames());
   const isPart = IS_PART.test(text);
+  const isStillOpen = !isAhead && !isPromised && moves.some(({ isNegated }) => isNegated);
   const isOpen =
-    isAhead &&
+    (isAhead || isStillOpen) &&
     parties.some(({ name }) =>
       [true, false].some((isSales) => {
         const claim = claimOn(name, isSales);
         return sums.some(({ value }) => isOwed(claim, value) || (isPart && value < claim.total));
       }),
     );
+  // 점심값 3만2천 아직 안 줌: owed from now on
+  if (isStillOpen && sums[0] && !isOpen) return false;
   const isRegular = isRegularCost(text);
   if (!moves[0] && !isPromised && !isOpen) return isAhead && isRegular;
   // 배너2개
