@@ -5,7 +5,14 @@
  */
 import fs from 'node:fs';
 import path from 'node:path';
-import { beyond, featuresOfText, featuresOfWord, wordsOf } from '../../src/korean/usage/features';
+import {
+  beyond,
+  featuresOfGap,
+  featuresOfText,
+  featuresOfWord,
+  withoutFigures,
+  wordsOf,
+} from '../../src/korean/usage/features';
 
 interface Sentence {
   kind: string;
@@ -67,6 +74,18 @@ function namesIn({ text, isNamedOtherwise }: Sentence): Example[] {
   return words.map((_, at) => ({ features: featuresOfWord(words, at), is: isOfName[at]! }));
 }
 
+/** Between each two characters: whether a space stands there. */
+function gapsIn({ text }: Sentence): Example[] {
+  const typed = withoutFigures(withoutMarks(text));
+  const joined = typed.replaceAll(' ', '');
+  const examples: Example[] = [];
+  for (const char of typed) {
+    if (char === ' ') examples.at(-1)!.is = true;
+    else examples.push({ features: featuresOfGap(joined, examples.length + 1), is: false });
+  }
+  return examples.slice(0, -1);
+}
+
 const RARE = 3;
 /** The weight of each feature for the answer yes. */
 function weigh(examples: readonly Example[], most: number): Map<string, number> {
@@ -123,7 +142,7 @@ function regress(examples: readonly Example[], features: readonly string[]): Map
 }
 
 /** How many features say nearly all; the page loads them. */
-const MOST: Record<string, number> = { income: 3000, later: 3000, ahead: 3000, name: 4000 };
+const MOST: Record<string, number> = { income: 3000, later: 3000, ahead: 3000, name: 4000, space: 8000 };
 
 export default function learn(from: string, to: string) {
   const all = readSentences(from);
@@ -144,6 +163,7 @@ export default function learn(from: string, to: string) {
   const others = [
     ['change', all.map(changes)],
     ['name', sentences.flatMap(namesIn)],
+    ['space', all.flatMap(gapsIn)],
   ] as const;
   const learned = [...aboutTexts, ...others].map(([question, examples]) => {
     const weights = [...weigh(examples, MOST[question] ?? 1500)]

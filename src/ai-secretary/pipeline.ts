@@ -2,7 +2,9 @@
 
 import { command } from '../core/command';
 import { findRow } from '../core/data/rows';
+import { today } from '../core/values/dates';
 import { bankMovesIn } from '../korean/bank-message';
+import { withSpaces } from '../korean/spacing';
 import { withoutLaughter } from '../korean/text';
 import {
   attachPicture,
@@ -21,6 +23,7 @@ import { isNoAnswer } from './language/reading';
 import { parseLocalKoreanCommand } from './language/rules';
 import { ordersIn } from './language/told-clauses';
 import { isYes, NO, YES } from './language/yes-and-no';
+import { getKnownVendorList } from './money/parties';
 import { OF_EARLIER_TALK, paragraph } from './parts';
 import { answerCard, answerKind } from './steps/answer-card';
 import { newMovesOf } from './steps/bank-moves';
@@ -85,6 +88,8 @@ async function answerEach(commands: readonly string[], talk: number, isFromBank:
     openName: other ? null : openName,
   });
 }
+/** What was typed, as all readers take it. */
+const asSaid = (typed: string) => withSpaces(withoutLaughter(typed), today(), getKnownVendorList());
 const NO_CARD = { waiting: null, ledgerDraft: null, isAtCard: false };
 
 /** `picture` goes along with the text; by default it is the one attached to the conversation. */
@@ -112,7 +117,7 @@ export const handleUserCommand = command(
       ? [shown]
       : isFromBank
         ? newMovesOf(moves)
-        : ordersIn(withoutLaughter(shown), surroundingsNow());
+        : ordersIn(asSaid(shown), surroundingsNow());
     if (moves[1] || orders.length !== 1) {
       await answerEach(orders, talk, isFromBank);
       return;
@@ -147,7 +152,7 @@ export const handleUserCommand = command(
       say('idle', '↩️ 네, 아무것도 등록하지 않았습니다.');
       return;
     }
-    const asTyped = isFromBank ? said : withoutLaughter(shown).replace(SO, '');
+    const asTyped = isFromBank ? said : asSaid(shown).replace(SO, '');
     if (!attached && (await takeBack(asTyped, { changedEvent, enteredJob, shownEvent }))) return;
     if (!attached && (await answerCard(said))) return;
     if (talk !== conversationId()) return;

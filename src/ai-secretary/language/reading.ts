@@ -7,13 +7,13 @@ import { findAmounts } from '../../korean/money/amounts';
 import { isSaidInWords, type PartyNames } from '../../korean/names/parties';
 import { withSpacedDoors } from '../../korean/names/residents';
 import { withoutTakenBack } from '../../korean/said-anew';
+import { withSpaces } from '../../korean/spacing';
 import type { Span } from '../../korean/span';
 import { asLink, findVerbs, isOfMoney, isPredicate, saidInFull } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';
 import type { AiLedgerSpec } from '../types';
 import { type Facts, isUnread, isVerb, isWord, readFacts, type Sense } from './facts';
 import { namesOf, THINGS } from './questions/things';
-import { withSpaces } from './spacing';
 
 /** Work that money was received for. An open job of this price, or for the same thing, may be the one. */
 interface PaidWork {

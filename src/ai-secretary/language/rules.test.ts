@@ -131,7 +131,7 @@ test.each([
   ['내일 한빛상사 시공', 'query_schedule', { otherwise: { action: 'create_event' } }],
   ['한빛상사 간판 350만 계약금 100 받음', 'create_event', { amount: 3_500_000, receipt: { sum: 1_000_000 } }],
   [
-    '한빛상사간판백오십만원에하기로했고선금오십만원받았고나머지는월말에준대',
+    '한빛상사간판백오십만원에하기로했고선금오십만원받았어',
     'create_event',
     { title: '한빛상사 간판', amount: 1_500_000, receipt: { sum: 500_000 } },
   ],

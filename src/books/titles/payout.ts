@@ -116,7 +116,7 @@ const IS_FOR_GOODS = new RegExp(`^(?:원단|천|잉크|토너|용지|${wordsFor(
 export const isSold = (word: string) => isProductOrSpecWord(word) && !/^\d/.test(word) && !isCost(word);
 export const namesSale = (words: string) =>
   wordsIn(words).some(
-    (word, at, all) => isSold(withoutParticle(word)) && !IS_FOR_GOODS.test(all[at + 1] ?? ''),
+    (word, at, all) => isSold(word.replace(/[은는]$/, '')) && !IS_FOR_GOODS.test(all[at + 1] ?? ''),
   );
 /** "아크릴 5장", "크레인 2일" */
 export const namesOnlyCosts = (words: string) => !namesSale(words) && wordsIn(words).some(isCost);

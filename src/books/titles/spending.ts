@@ -383,6 +383,7 @@ interface Money {
   /** A `MoneyKind` */
   kind: string;
   party: string;
+  sum?: number;
   received?: number;
 }
 export const isPaidOut = (kind: string) => ['spent', 'repaid', 'prepaid_out'].includes(kind);
@@ -420,7 +421,10 @@ export function likelierFirst<Option extends Money>(
     ? options.find(({ kind }) => isPaidOut(kind) !== isPaidOut(likeliest.kind))
     : undefined;
   const onSide = other ?? likeliest;
-  const first = (isSurelyPaid(text, onSide) && options.find(({ kind }) => kind === 'paid')) || onSide;
+  // "간판 90에 했는데 40 받았어" names a part of the price.
+  const isOneSum = options.every(({ sum }) => sum === onSide.sum);
+  const first =
+    (isOneSum && isSurelyPaid(text, onSide) && options.find(({ kind }) => kind === 'paid')) || onSide;
   return first === likeliest
     ? [...options]
     : [{ ...first, isGuess: true }, ...options.filter((option) => option !== first)];

@@ -19,7 +19,14 @@ import {
   withSpacedDoors,
 } from '../../korean/names/residents';
 import { collapseSpaces, withoutSpans, wordsLeft } from '../../korean/text';
-import { FIRM_KIND, isFirmKind, isLaid, isOfTrade, isProductOrSpecWord } from '../../korean/trade-words';
+import {
+  FIRM_KIND,
+  isFirmKind,
+  isLaid,
+  isOfTrade,
+  isProductOrSpecWord,
+  isSupplyShop,
+} from '../../korean/trade-words';
 import { isNoParty, partyNames, resolveCanonicalVendorName } from '../party/vendors';
 import { openAtSite, openBetween, type Whose, whoseName } from '../party/whose';
 import { titleWithoutTag } from '../rules/ledger/details';
@@ -179,7 +186,9 @@ export function clientOfVisit(typed: string): TitleClient {
     const name = guessNewClient(collapseSpaces(wordsLeft(plain, appointmentIn(plain).days)));
     return { name: '', exists: false, open: open ?? newClient(name).open };
   }
-  return newClient(guessNewClient(title));
+  const name = guessNewClient(title);
+  // "철물점 자재 찾기": no job is done for whoever only sells.
+  return newClient(isAnyShop(name) && isSupplyShop(name) ? '' : name);
 }
 export const visitedClientIn = (title: string): string => clientOfVisit(title).name;
 

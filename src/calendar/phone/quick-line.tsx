@@ -1,5 +1,6 @@
 import { useEffect, useRef } from 'preact/hooks';
 import { onPartyRenamed, renamedTitle } from '../../books/party/rename';
+import { partyNames } from '../../books/party/vendors';
 import type { Whose } from '../../books/party/whose';
 import { takeAppointment } from '../../books/titles/appointment';
 import type { MoneyOption } from '../../books/titles/money';
@@ -8,7 +9,8 @@ import { offeredClients } from '../../books/titles/title-client';
 import { kindsInLine, workItemsChanged } from '../../books/work-items';
 import { holds } from '../../core/user/desk';
 import { hasFinancePermission } from '../../core/user/rights';
-import { spokenDay } from '../../core/values/dates';
+import { spokenDay, today } from '../../core/values/dates';
+import { withSpaces } from '../../korean/spacing';
 import { WhoseChoice } from '../../smartinput/lists/whose-choice';
 import {
   Button,
@@ -60,9 +62,9 @@ function chosenMoney({ text, category, money } = quickLine.get()): MoneyOption |
   return money ? options.find((option) => isSameMoney(option, money)) : saidOption(text, options);
 }
 
-/** "정우 100 대박 20 입금": one after the other, each read and saved by itself. */
+/** "정우 100 대박 20 입금": one after the other, each read and saved by itself, and "금욜에준대" with its space. */
 function firstMatter(text: string): { now: string; next: string } {
-  const [now = '', ...others] = mattersIn(text);
+  const [now = '', ...others] = mattersIn(withSpaces(text, today(), partyNames()));
   return { now, next: others.join(', ') };
 }
 const joined = (now: string, next: string) => (next ? `${now}, ${next}` : now);

@@ -77,3 +77,16 @@ export const beyond = (text: string, entry: string): string =>
       return !(/^[가-힣A-Za-z]{2,}$/.test(name) && entry.includes(name));
     })
     .join(' ');
+
+const INSIDE = 4;
+/** What stands around the place between two characters of a text without its spaces. */
+export function featuresOfGap(joined: string, at: number): string[] {
+  const before = Array.from({ length: INSIDE }, (_, i) => joined.slice(Math.max(0, at - i - 1), at));
+  const behind = Array.from({ length: INSIDE }, (_, i) => joined.slice(at, at + i + 1));
+  const pairs = before.flatMap((left, i) =>
+    behind.flatMap((right, j) => (i + j < INSIDE ? `${left}|${right}` : [])),
+  );
+  return [...before.map((left) => `${left}|`), ...behind.map((right) => `|${right}`), ...pairs];
+}
+/** Which number it is doesn't matter for that. */
+export const withoutFigures = (text: string) => text.replace(/\d/g, '0');

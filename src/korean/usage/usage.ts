@@ -3,7 +3,7 @@
  * certain, so none books anything: it says which of several readings is the likeliest, and casts doubt on one that hardly anybody would
  * have meant.
  */
-import { featuresOfText, featuresOfWord, wordsOf } from './features';
+import { featuresOfGap, featuresOfText, featuresOfWord, wordsOf } from './features';
 import weights from './weights.json';
 
 function judge(question: keyof typeof weights, features: readonly string[], before = 0): number {
@@ -57,3 +57,6 @@ export const likelyNames = keepingAnswers((text) => {
     likelihood: judge('name', featuresOfWord(plain, at)),
   }));
 });
+
+/** How likely a space belongs between the characters of a text before and behind a place; `joined` has neither spaces nor figures. */
+export const likelyApart = (joined: string, at: number): number => judge('space', featuresOfGap(joined, at));
