@@ -65,9 +65,12 @@ export const dueDayIn = (title: string): string | undefined =>
 /** A bill stands on the day until which it has to be paid; what was bought on credit, on the day of the purchase. */
 export const dayOfBill = (title: string) => (isBill(title) ? dueDayIn(title) : undefined);
 
-/** "간판 80만 잔금 40만 12/10": done today and paid then. Of a bill nothing else is to be done. */
-const isPayday = (title: string, { start, end }: DaySpan) =>
-  !isBill(title) && IS_PAYMENT.test(title.slice(0, start)) && !title.slice(end).trim();
+/** "도어락 12만 월말", "간판 80만 잔금 40만 12/10": done today and paid then. Of a bill nothing else is to be done. */
+const isPayday = (title: string, { from, to, start, end }: DaySpan) =>
+  !isBill(title) &&
+  from === to &&
+  ((/^(?:월말|말일)/.test(title.slice(start, end)) && /[천백만원]\s*$/.test(title.slice(0, start))) ||
+    (IS_PAYMENT.test(title.slice(0, start)) && !title.slice(end).trim()));
 
 /** What happens on a day besides the work: "간판 20일 오픈", "배너 15만원 금요일 준대" */
 const OF_OTHERS = new RegExp(
