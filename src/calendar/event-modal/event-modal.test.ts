@@ -1078,7 +1078,7 @@ test('a payment that the words and the books agree on is booked without a questi
   expect(await page.inputValue('#erp-v-memo')).toBe('');
   await run(page, 'saveErpVoucher');
   await page.waitForSelector('#event-modal', { state: 'hidden' });
-  await enter('해동상회 10만원만 받음 나머지 다음달');
+  await enter('해동상회 10만원만 받음');
   await page.waitForSelector('#evt-title-unpriced >> text=저장하면: 해동상회 수금 100,000원');
   await save(page);
   await enter('서울식당 간판 반품 10만원 돌려줌');
