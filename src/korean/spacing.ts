@@ -1,6 +1,7 @@
 /** Words that were typed without a space between them: 잔금다들어왔어, 금욜에준대, 계약금30. */
 import { findDays } from './days';
 import { findAmounts } from './money/amounts';
+import type { Span } from './span';
 import { findTimes } from './times';
 import { isProductWord } from './trade-words';
 import { withoutFigures } from './usage/features';
@@ -13,9 +14,7 @@ const SURE = 0.9;
 /** Nobody's name is as long: there are spaces missing. */
 const LONG = 12;
 const LIKELY = 0.6;
-/** 안, 다 and 돈 stand alone, but most single letters are a part of the word beside them. */
-const SURE_OF_LETTER = 0.95;
-const IS_PARTICLE = /^[은는이가을를에의도]$/;
+const IS_PARTICLE = /^[은는이가을를에의도데]$/;
 const PARTICLE = /^(?:에|은|는|이|날|까지|부터|으?로)?$/;
 const isNoun = isWordFor('deposit', 'rest', 'stage', 'receive', 'pay', 'labour', 'wage', 'thing', 'office');
 
@@ -37,13 +36,13 @@ export function withSpaces(text: string, today: string, names: readonly string[]
   const spaced = text.replace(JOINED, (word, start: number) => {
     const from = text.slice(0, start).replace(/\s/g, '').length;
     const sure = word.length > LONG ? LIKELY : SURE;
-    const isApart = (at: number) =>
-      likelyApart(joined, from + at) > (at === 1 || at === word.length - 1 ? SURE_OF_LETTER : sure);
+    const isApart = (at: number) => likelyApart(joined, from + at) > sure;
     const places = Array.from({ length: word.length - 1 }, (_, at) => at + 1)
       .filter(isApart)
       // 메뉴판도 | 하나
       .filter((at, index, all) => !IS_PARTICLE.test(word.slice(at, all[index + 1])));
-    if (!places[0] || isNoun(word) || isProductWord(word)) return word;
+    const isVerb = ({ start, end }: Span) => !start && end === word.length;
+    if (!places[0] || isNoun(word) || isProductWord(word) || findVerbs(word).some(isVerb)) return word;
     const known = names.filter((name) => word.includes(name));
     const pieces = [0, ...places].map((at, index) => word.slice(at, places[index]));
     return pieces.reduce((said, piece) => {
@@ -52,14 +51,15 @@ export function withSpaces(text: string, today: string, names: readonly string[]
         (name) => (last + piece).includes(name) && !last.includes(name) && !piece.includes(name),
       );
       const isKnown = /^\d/.test(piece)
-        ? // 하늘카페50만원, but 김영희2
-          isNoun(last) || isUnderstood(piece, today)
+        ? // 하늘카페50만원, but neither 김영희2 nor 34나5678
+          isNoun(last) || (/\D/.test(piece) && isUnderstood(piece, today))
         : [last, piece].some((one) => one.length === 1)
           ? // 다보냈다, but 매출액
             [last, piece].some(isVerbal)
           : [last, piece].some((one) => known.includes(one) || isUnderstood(one, today));
       return said + (isKnown && !isInName ? ' ' : '') + piece;
     });
-  }); // Half of all people write 하기로했어 so.
+  });
+  // Half of all people write 하기로했어 so.
   return spaced.replace(/(?<=[가-힣]기로)(?=[했한함])/g, ' ');
 }

@@ -50,7 +50,15 @@ import {
   sumOfOwnCosts,
   tellsOfWork,
 } from './priced-parts';
-import { gaveBack, gotBack, hasToPay, lessOwedIn, nameOfBill, tellsOfOpenMoney } from './settled-debt';
+import {
+  gaveBack,
+  gotBack,
+  hasToPay,
+  lessOwedIn,
+  nameOfBill,
+  paysOpenBill,
+  tellsOfOpenMoney,
+} from './settled-debt';
 import { tellsOfSeveral } from './several-matters';
 import {
   depositsIn,
@@ -139,7 +147,9 @@ function kindsOf(text: string, party: string): MoneyKind[] {
   const payout = payoutIn(text);
   const kinds = kindsByBooks(text, party);
   // "대한아크릴 50만원 중에 30만원 보냄"
-  if (!payout || (pricePaidInPart(text)[0] && owesNamedSum(text, party))) return kinds;
+  const isOfBill =
+    paysOpenBill(text, party, sumsIn(text)) || (pricePaidInPart(text)[0] && owesNamedSum(text, party));
+  if (!payout || isOfBill) return kinds;
   // "이반장 일당 25만원 하늘카페": no customer pays him.
   const isWage = payout.payee !== '' && isWages(text);
   return [...new Set<MoneyKind>(['spent', ...kinds.filter((kind) => !isWage || kind === 'repaid')])];
@@ -155,10 +165,12 @@ function kindsByBooks(text: string, party: string): MoneyKind[] {
   const isOfNextStage = paysNextStage(text, party) && (sumsIn(text)[0] ?? 0) > claim.total + claim.planned;
   // "3월분 기성 500만원 청구" while other sums are open
   const isAskedNow = asksForPrice(text, party) && !isOwedSum && !NAMES_REST.test(text);
+  const isOfBill = paysOpenBill(text, party, sumsIn(text));
   const isOfBooks =
-    ![isOffer, isOfNextStage, isAskedNow, !hasCome && tellsOfWork(text)].some(Boolean) &&
-    askedPart(text) === 1 &&
-    tellsOfOpenMoney(text, party);
+    isOfBill ||
+    (![isOffer, isOfNextStage, isAskedNow, !hasCome && tellsOfWork(text)].some(Boolean) &&
+      askedPart(text) === 1 &&
+      tellsOfOpenMoney(text, party));
   // "무료견적 현수막 9만원" may be ordered.
   const isOrder = !isOffer || namesThing(/견적\S*\s+(\S+)/.exec(text)?.[1] ?? '');
   const asked: MoneyKind[] = [
@@ -184,7 +196,7 @@ function kindsByBooks(text: string, party: string): MoneyKind[] {
   if (isSupplier(party) && gotBack(text)) return ['received', 'spent', ...sold];
   // "하늘카페 크레인 25만원": what a job takes is a cost, whatever its client owes.
   // But "베란다 페인트 45만원 입금" pays for that job, where just so much is owed.
-  const isPaidBack = isOwedSum && /입금|들어[왔옴]|받[음았]/.test(text);
+  const isPaidBack = isOfBill || (isOwedSum && /입금|들어[왔옴]|받[음았]/.test(text));
   if (isOfBooks && (!isSpent || isSupplier(party) || isPaidBack)) return [...settled, ...sold, 'spent'];
   return isSpent ? ['spent', ...sold, ...settled] : [...sold, ...settled, 'spent'];
 }

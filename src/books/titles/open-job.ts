@@ -49,6 +49,9 @@ export function isOfOpenJob(parse: PricedTitle): boolean {
   if (receipt !== undefined && !items.some(({ name }) => namesGoods(name))) return true;
   if (parse.changesOrder) return true;
   const sums = sumsOf(parse);
+  // "셔터 공사비 반만 들어왔어 90만원": of a bill that is twice as much
+  const share = receipt && 'share' in receipt ? receipt.share : 1;
+  if (share < 1 && open.some(({ amount }) => Math.round(amount * share) === sums[0])) return true;
   // "2차 기성 2000만원" of a contract that was billed as a whole.
   const isStage = (text: string) => sums.some((amount) => contractOf({ party: vendorName, text, amount }));
   const isOfBooks = ({ name }: QuoteItem) => billsOpenJobs(name, vendorName) || isStage(name);

@@ -56,6 +56,27 @@ export function tellsOfOpenMoney(text: string, party: string): boolean {
   );
 }
 
+const PRICED = new RegExp(
+  String.raw`(?:(\S+)\s)?([가-힣A-Za-z]+?)\s?(?:값|비|대금|${wordsFor('rest')})(?=[은는을를도]?\s)`,
+);
+const TOGETHER = /절반|중에|[두세네]\s?건|합쳐/;
+/** "보일러 값 절반 95만원 부쳤어", "네온 잔금 60 받음": it pays what that party has been billed, or has billed, for the same. */
+export function paysOpenBill(text: string, party: string, sums: readonly number[]): boolean {
+  const claim = claimOn(party, !isSupplier(party));
+  const hasMoved = findVerbs(text).some(
+    (verb) => isOfMoney(verb) && verb.mood !== 'coming' && !verb.isNegated,
+  );
+  if (!party || !claim.open[0] || !hasMoved) return false;
+  if (isSupplier(party) && TOGETHER.test(text) && sums.some((sum) => isOwed(claim, sum))) return true;
+  const [, ...what] = PRICED.exec(withoutNames(text)) ?? [];
+  const words = what.filter((word) => /^\D{2,}$/.test(word ?? ''));
+  return (
+    words[0] !== undefined &&
+    sums.some((sum) => sum <= claim.total) &&
+    claim.open.some(({ row }) => words.every((word) => withoutNames(row.title).includes(word)))
+  );
+}
+
 const GIVES = '(?:[줌줬주준]|드[리렸려림])';
 const TAKEN_OFF = new RegExp(
   String.raw`(?<![가-힣])(?:${wordsFor('discount')}|깎|(?:빼|떼)\s?${GIVES}|(?:덜|빼고)\s?받|안\s?받기로)[가-힣]*(?:\s?(?:해\s?)?(?:[줌줬주드]\S*|함|했\S*))?[\s)\]]*$`,

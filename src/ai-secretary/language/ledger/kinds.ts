@@ -5,6 +5,7 @@ import type { MoneyKind } from '../../../books/titles/money';
 import { askedPart } from '../../../books/titles/payment-note';
 import { isBoughtAt, isPrintedAt } from '../../../books/titles/payout';
 import { asksForWork, hasProduct } from '../../../books/titles/priced-parts';
+import { paysOpenBill } from '../../../books/titles/settled-debt';
 import type { PricedTitle } from '../../../books/titles/smart-title';
 import { isForHands, seemsSpent, wentToCustomer } from '../../../books/titles/spending';
 import { isBill } from '../../../korean/own-costs';
@@ -134,7 +135,12 @@ export function moneyTold(reading: Reading, vendorName: string, goods: string): 
   const isDeposit = has('advance', 'advanceOut', 'part') && askedPart(text) === 1;
   if (!hasCome && wentToCustomer(text, vendorName)) return told('open', 'billed', 'spent');
   if (isMoved) {
-    const isOfDebt = !goods || has('debt') || IS_REMAINDER.test(text);
+    const isOfBill = paysOpenBill(
+      text,
+      vendorName,
+      facts.amounts.map(({ value }) => value),
+    );
+    const isOfDebt = !goods || has('debt') || IS_REMAINDER.test(text) || isOfBill;
     // 대한아크릴에서 카드로 긁음: there, and not by them.
     const isBy =
       hasCome || (isSeller ? isByParty && !PAID_IN_SHOP.test(text) : isByParty || spans.some(isSomebody));
