@@ -160,7 +160,7 @@ function kindsByBooks(text: string, party: string): MoneyKind[] {
   const hasCome = saysCome(text);
   const isOffer = !hasCome && namesOffer(text);
   const claim = claimOn(party);
-  const isOwedSum = findAmounts(text).some(({ value }) => isOwed(claim, value));
+  const isOwedSum = sumsIn(text).some((sum) => isOwed(claim, sum));
   // What is more than all that is owed
   const isOfNextStage = paysNextStage(text, party) && (sumsIn(text)[0] ?? 0) > claim.total + claim.planned;
   // "3월분 기성 500만원 청구" while other sums are open
@@ -196,7 +196,7 @@ function kindsByBooks(text: string, party: string): MoneyKind[] {
   if (isSupplier(party) && gotBack(text)) return ['received', 'spent', ...sold];
   // "하늘카페 크레인 25만원": what a job takes is a cost, whatever its client owes.
   // But "베란다 페인트 45만원 입금" pays for that job, where just so much is owed.
-  const isPaidBack = isOfBill || (isOwedSum && /입금|들어[왔옴]|받[음았]/.test(text));
+  const isPaidBack = isOfBill || (isOwedSum && (hasCome || /입금/.test(text)));
   if (isOfBooks && (!isSpent || isSupplier(party) || isPaidBack)) return [...settled, ...sold, 'spent'];
   return isSpent ? ['spent', ...sold, ...settled] : [...sold, ...settled, 'spent'];
 }

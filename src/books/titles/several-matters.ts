@@ -102,10 +102,10 @@ function likelyIn(text: string) {
 /** Whom the line names, also those whom the books don't know. */
 function partiesIn(text: string, names: PartyNames): Named[] {
   const parties: Named[] = findCustomers(text, names);
-  // 하나에 4만원
-  const amounts = findAmounts(text).filter(({ per }) => per);
+  // 하나에 4만원, 내일 토요일이지만
+  const others = [...findAmounts(text).filter(({ per }) => per), ...findDays(text, { today: today() })];
   for (const { name, start, end } of likelyIn(text)) {
-    if ([...parties, ...amounts].some((span) => span.end > start && span.start < end)) continue;
+    if ([...parties, ...others].some((span) => span.end > start && span.start < end)) continue;
     const former = parties.findLastIndex((party) => party.end <= start);
     const { name: first = '', start: from = 0, end: behind = 0 } = parties[former] ?? {};
     if (first && goesOn(first, text.slice(behind, start), name))

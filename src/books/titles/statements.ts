@@ -446,7 +446,7 @@ function visitsIn(text: string): string[] {
       // But 목수 두 명 불렀어 | 아침 8시 별빛아파트로
       (clauses.includes(starts[at]!) &&
         !/으?로$/.test(last) &&
-        (times.some(({ start }) => start >= starts[at]!) ||
+        (times.some(({ start }) => start >= starts[at]! && start < (starts[at + 1] ?? text.length)) ||
           ownVerbs(said).some(({ mood }) => mood === 'coming'))) ||
       isTrade(last) ||
       isAct(last) ||
