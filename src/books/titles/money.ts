@@ -196,7 +196,7 @@ function kindsByBooks(text: string, party: string): MoneyKind[] {
   if (isSupplier(party) && gotBack(text)) return ['received', 'spent', ...sold];
   // "하늘카페 크레인 25만원": what a job takes is a cost, whatever its client owes.
   // But "베란다 페인트 45만원 입금" pays for that job, where just so much is owed.
-  const isPaidBack = isOfBill || (isOwedSum && (hasCome || /입금/.test(text)));
+  const isPaidBack = isOfBill || (isOwedSum && IS_RECEIVED.test(text));
   if (isOfBooks && (!isSpent || isSupplier(party) || isPaidBack)) return [...settled, ...sold, 'spent'];
   return isSpent ? ['spent', ...sold, ...settled] : [...sold, ...settled, 'spent'];
 }
@@ -206,6 +206,7 @@ const owesNamedSum = (text: string, party: string) =>
   findAmounts(text).some(({ value }) => isOwed(claimOn(party, false), value));
 
 const PAID_WHOLE = new RegExp(wordsFor('receiveAll'));
+const IS_RECEIVED = new RegExp(`입금|${wordsFor('receiveAll', 'came')}`);
 /** Of "간판 220만원 완납" a part may have come before. */
 function openSum(text: string, client: string, sum: number): number {
   const { total, planned } = claimOn(client);
