@@ -15,7 +15,8 @@ const SURE = 0.9;
 const LONG = 12;
 const LIKELY = 0.6;
 const IS_PARTICLE = /^[은는이가을를에의도데]$/;
-const PARTICLE = /^(?:에|은|는|이|날|까지|부터|으?로)?$/;
+/** 금욜에, 10일날, 말일까지 */
+const BEHIND_DAY = /^(?:에|은|는|이|날|까지|부터|으?로)?$/;
 const isNoun = isWordFor('deposit', 'rest', 'stage', 'receive', 'pay', 'labour', 'wage', 'thing', 'office');
 
 const isVerbal = (piece: string) => isPredicate(piece) || findVerbs(piece)[0]?.start === 0;
@@ -26,7 +27,7 @@ function isUnderstood(piece: string, today: string): boolean {
     isNoun(piece) ||
     isProductWord(piece) ||
     isVerbal(piece) ||
-    spans.some(({ start, end }) => !start && PARTICLE.test(piece.slice(end)))
+    spans.some(({ start, end }) => !start && BEHIND_DAY.test(piece.slice(end)))
   );
 }
 

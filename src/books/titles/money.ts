@@ -145,27 +145,27 @@ const NAMES_DEBT = /밀린|외상[값대]/;
 /** What it may be, the likeliest first. */
 function kindsOf(text: string, party: string): MoneyKind[] {
   const payout = payoutIn(text);
-  const kinds = kindsByBooks(text, party);
+  const sums = sumsIn(text);
+  const isOfBill = paysOpenBill(text, party, sums);
+  const kinds = kindsByBooks(text, party, sums, isOfBill);
   // "대한아크릴 50만원 중에 30만원 보냄"
-  const isOfBill =
-    paysOpenBill(text, party, sumsIn(text)) || (pricePaidInPart(text)[0] && owesNamedSum(text, party));
-  if (!payout || isOfBill) return kinds;
+  const isPart = !!pricePaidInPart(text)[0] && owesNamedSum(text, party);
+  if (!payout || isOfBill || isPart) return kinds;
   // "이반장 일당 25만원 하늘카페": no customer pays him.
   const isWage = payout.payee !== '' && isWages(text);
   return [...new Set<MoneyKind>(['spent', ...kinds.filter((kind) => !isWage || kind === 'repaid')])];
 }
 
-function kindsByBooks(text: string, party: string): MoneyKind[] {
+function kindsByBooks(text: string, party: string, sums: readonly number[], isOfBill: boolean): MoneyKind[] {
   const isSpent = seemsSpent(text, party);
   const hasCome = saysCome(text);
   const isOffer = !hasCome && namesOffer(text);
   const claim = claimOn(party);
-  const isOwedSum = sumsIn(text).some((sum) => isOwed(claim, sum));
+  const isOwedSum = sums.some((sum) => isOwed(claim, sum));
   // What is more than all that is owed
-  const isOfNextStage = paysNextStage(text, party) && (sumsIn(text)[0] ?? 0) > claim.total + claim.planned;
+  const isOfNextStage = paysNextStage(text, party) && (sums[0] ?? 0) > claim.total + claim.planned;
   // "3월분 기성 500만원 청구" while other sums are open
   const isAskedNow = asksForPrice(text, party) && !isOwedSum && !NAMES_REST.test(text);
-  const isOfBill = paysOpenBill(text, party, sumsIn(text));
   const isOfBooks =
     isOfBill ||
     (![isOffer, isOfNextStage, isAskedNow, !hasCome && tellsOfWork(text)].some(Boolean) &&
