@@ -53,6 +53,12 @@ test.each([
   ['보람빌라 301호 욕실 실리콘 7만 미수', 'billed'],
   ['솔향부동산 유리문에 필름 붙여드렸어요. 17만원인데 그 자리에서 계좌로 쏴주셨어요', 'paid'],
   ['지난주 화요일에 서광어판장 전등 갈아준 거 빠졌네 14만원', 'billed'],
+  // Nobody is named.
+  ['30만원 팔았어', 'billed'],
+  ['20만원 들어왔어', 'paid'],
+  ['견적 120', 'offered'],
+  ['계약금 1000만 잔금 1300만', 'billed'],
+  ['영수증 받음 4만3천원', 'spent'],
 ])('"%s" is usually meant as %s', (text, kind) => {
   const { price, options } = readMoney(text);
   expect(price ? 'billed' : options[0]?.kind).toBe(kind);

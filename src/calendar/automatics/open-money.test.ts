@@ -278,6 +278,16 @@ test.each([
   expect(openIn(title)[0]).toBe(said);
 });
 
+test('money for what was billed pays that bill, on either side', () => {
+  state.currentUser = USERS.admin;
+  booksOf(
+    { ...aDocument('sales', 1_200_000, { party: '하늘카페' }), title: '하늘카페 네온' },
+    { ...aDocument('purchase', 1_900_000, { party: '한빛조명' }), title: '한빛조명 조명탑' },
+  );
+  expect(openIn('하늘카페 네온 잔금 60 받음', '하늘카페')[0]).toBe('received 60');
+  expect(openIn('한빛조명 조명탑 값 중에 95만원 송금', '한빛조명')[0]).toBe('repaid 95');
+});
+
 test.each([
   ['레일등 열개 17만원 카드', 'spent 17'],
   ['못이랑 장갑 12300원', 'spent 1.23'],
