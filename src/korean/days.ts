@@ -108,7 +108,7 @@ const NEAR_MONTH = `${TURN}[달월]`;
 const ANY_MONTH = raw`(?:${NEAR_MONTH}|(?:${YEAR})?(?<month>\d{1,2})\s?월(?:달)?)`;
 /** 22일에 한 도배: when it was done. */
 const WAS_DONE = raw`(?:(?<=에)\s한(?=\s(?:${UNDERSTOOD}|(?!시간|군데|가지)[가-힣]{2})))?`;
-const ROLE = raw`(?:\s?전(?=에|까지|$)|\s?중(?=에)|\s?안(?=에|으로))?(?:날|일자|자|거|꺼|것)?(?:에는|엔|에도|에만|에서|에|으로|로|까지요?|부터|은|는|이(?:요|야|네요?|에요|래요?|라[가-힣]+|었[가-힣]+|고)?|입니다|임|인데|였[가-힣]+|래요?|예요|가|도|만|의|쯤|경)?${WAS_DONE}`;
+const ROLE = raw`(?:\s?전(?=에|까지|$)|\s?중(?=에)|\s?안(?=에|으로))?(?:날|일자|자|거|꺼|것)?(?:에는|엔|에도|에만|에서|에|으로|로|까지요?|부터|은|는|이(?:요|야|네요?|에요|래요?|라[가-힣]+|었[가-힣]+|고)?|하고(?!\s나)|이?랑|[와과]|입니다|임|인데|였[가-힣]+|래요?|예요|가|도|만|의|쯤|경)?${WAS_DONE}`;
 /** Of 24~26일, the first day has no 일. */
 const DAY_END = raw`(?:\s?일(?!간|\s?동안|짜리|치)|(?=\s?[~-]\s?\d{1,2}일(?!간)${ROLE}(?![가-힣])))`;
 const DAY = raw`(?<day>\d{1,2}|${NUMERAL}{1,4})${DAY_END}`;
@@ -216,8 +216,11 @@ const PARTS_OF_MONTH: Record<string, [first: number, last: number]> = {
 function partOfMonth(said: Groups, sense: Known): Days | undefined {
   const month = monthNamed(said, sense);
   if (!month) return undefined;
-  const [first, last] = PARTS_OF_MONTH[said['part']?.replace('월말', '말')[0] ?? ''] ?? [1, 31];
-  return { from: dayIn(month, first) ?? lastDayOf(month), to: dayIn(month, last) ?? lastDayOf(month) };
+  const [first, last] = PARTS_OF_MONTH[said['part']?.replace(/^월/, '')[0] ?? ''] ?? [1, 31];
+  const to = dayIn(month, last) ?? lastDayOf(month);
+  // On the 20th, money that comes 월초에 comes next month.
+  const isPast = to < sense.today && !said['month'] && !said['turn'] && sense.looking === 'ahead';
+  return isPast ? partOfMonth({ ...said, turn: '다음' }, sense) : { from: dayIn(month, first) ?? to, to };
 }
 
 const NTH = ['첫째?', '둘째', '셋째', '넷째', '다섯째', '마지막'];
@@ -311,7 +314,7 @@ function holiday({ holiday: said, all }: Groups, sense: Known): Days | undefined
 const RELATIVE: [words: string, shift: number][] = [
   ['그끄저께', -3],
   ['(?:엊)?그저께|(?:엊)?그제', -2],
-  ['어제|어저께', -1],
+  ['어제|어저께|어젯', -1],
   ['오늘|금일', 0],
   [raw`(?:내일|낼)\s?모[레래]|모레`, 2],
   // 낼 돈 is what is to be paid.
@@ -354,7 +357,11 @@ const FORMS: readonly Form[] = [
     monthAndDay,
   ),
   // 말일, 이번 달 말일, 2월 말, 3월 초, 다음 달 중순, 하순
-  form(raw`${START}(?:(?:${ANY_MONTH})\s?)?(?<part>말일|월말)`, partOfMonth),
+  form(raw`${START}(?:(?:${ANY_MONTH})\s?)?(?<part>말일|월[말초])`, partOfMonth),
+  // 연말까지, 내년 말에, but not 연말 행사
+  form(raw`${START}(?:${YEAR}연?|연)말(?=에|까지|쯤|\s안|$)`, (said, { today }) =>
+    one(`${yearNamed(said, today) ?? today.slice(0, 4)}-12-31`),
+  ),
   form(raw`${START}(?:${ANY_MONTH})\s?(?<part>초순?|중순|하순|말)${SOON}`, partOfMonth),
   // 4월 마지막날, 다음 달 첫날. Without its month, it is one of the work.
   form(raw`${START}(?:${ANY_MONTH})의?\s?(?<part>(?:첫|마지막)\s?날)`, partOfMonth),
@@ -480,6 +487,14 @@ const SAME_WEEKDAY = raw`(?:\s?\((?:[${WEEKDAYS}])(?:요일)?\)|\s?[${WEEKDAYS}]
 const AFTER = new RegExp(
   raw`^${SAME_WEEKDAY}(?:${ROLE}(?=$|[^가-힣])|(?=일정|스케줄|오전|오후|아침|점심|저녁|밤|새벽|납품|${wordsFor('appointment')}|[한두세네]시|까지|부터|말고|아니[고라]))`,
 );
+/** 이번 주 안에, 올해 안으로, 다음 달까지 */
+const BY_ITS_END = /(?:안에|안으로|(?<!전)까지)$/;
+/** The last day of what is to be done within a week, a month or a year. Of a week that is Friday. */
+function lastDayIn({ from, to }: Days, today: string): Days | undefined {
+  if (to < today) return undefined;
+  const friday = addDays(to, -1);
+  return one(addDays(from, 6) === to && friday >= today ? friday : to);
+}
 const SIDE = new RegExp(raw`^\s?(?:(?<before>전날|이브)|(?<after>다음\s?날|이튿날))`);
 
 /** 추석 휴무 24~26일, 설 전에 줘야 돼 5일로: beside a day, a holiday says what it is about. 설 연휴 3일 is how long. */
@@ -500,15 +515,17 @@ function lookingIn(text: string): (day: Omit<Span, 'kind'>) => ReturnType<typeof
 function findSingle(said: string, { today, looking }: Sense): DaySpan[] {
   const text = withoutSpans(said, lengthsIn(said));
   const toldOf = looking ? () => ({ looking }) : lookingIn(text);
-  const found = findForms<DaySpan & { isHoliday: boolean }, Form>(
+  const found = findForms<DaySpan & { isHoliday: boolean; looking: Looking }, Form>(
     text,
     FORMS,
     ({ 0: said, index: start, groups = {} }, { read }) => {
       // 설치 하루 전 연락: before that day, and not before today.
       if (groups['away'] === '전' && BEHIND_WORK.test(text.slice(0, start))) return undefined;
-      const days = read(groups, { today, ...toldOf({ start, end: start + said.length }) });
+      const told = toldOf({ start, end: start + said.length });
+      const days = read(groups, { today, ...told });
       return (
         days && {
+          looking: told.looking,
           kind: 'day',
           isHoliday: groups['holiday'] !== undefined && !groups['weekday'],
           ...(days.from !== days.to && { isRough: true }),
@@ -517,7 +534,7 @@ function findSingle(said: string, { today, looking }: Sense): DaySpan[] {
       );
     },
   );
-  const days = found.flatMap(({ isHoliday, ...span }) => {
+  const days = found.flatMap(({ isHoliday, looking, ...span }) => {
     const side = SIDE.exec(text.slice(span.end));
     const shift = side ? (side.groups!['before'] ? -1 : 1) : 0;
     const until = span.end + (side?.[0].length ?? 0);
@@ -526,8 +543,18 @@ function findSingle(said: string, { today, looking }: Sense): DaySpan[] {
     const end = until + (isItsWeekday ? letter![0].length : 0);
     const after = AFTER.exec(text.slice(end));
     if (!after || (isHoliday && !side && !after[0] && namesGoods(text.slice(end)))) return [];
-    const days = shift ? one(addDays(shift < 0 ? span.from : span.to, shift)) : undefined;
-    const day = { ...span, ...(days && { ...days, otherDay: undefined }), end: end + after[0].length };
+    const isDue =
+      span.isRough && looking !== 'back' && looking !== 'around' && BY_ITS_END.test(after[0].trim());
+    const days = shift
+      ? one(addDays(shift < 0 ? span.from : span.to, shift))
+      : isDue
+        ? lastDayIn(span, today)
+        : undefined;
+    const day = {
+      ...span,
+      ...(days && { ...days, otherDay: undefined, isRough: false }),
+      end: end + after[0].length,
+    };
     const isOccasion = isHoliday && !side && IS_OCCASION.test(text.slice(end));
     return [{ day, isOccasion }];
   });

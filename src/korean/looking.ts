@@ -7,7 +7,7 @@ import { collapseSpaces, UNDERSTOOD, wordsLeft } from './text';
 import { findTimes } from './times';
 import { FIRM_KIND, isProductWord, isWorkWord } from './trade-words';
 import { likelihood } from './usage/usage';
-import { endsClause, findVerbs, isOfMoney, saysWhich } from './verbs';
+import { endsClause, findVerbs, isOfMoney } from './verbs';
 import { wordsFor } from './vocabulary';
 
 /**
@@ -35,9 +35,9 @@ const PAST_WORD = new RegExp(
 );
 const IS_TOLD = new RegExp(`${PAST_WORD.source}$`);
 const NAMES_DEADLINE = /(?:납기|기한|마감|만기)일?[은:]?\s*$/;
-/** 1/25까지, 신청 마감 17일, 납기 1/31 */
+/** 1/25까지, 이번 주 안에, 신청 마감 17일, 납기 1/31 */
 export const isDeadline = (text: string, { start, end }: Pick<Span, 'start' | 'end'>) =>
-  text.endsWith('까지', end) || NAMES_DEADLINE.test(text.slice(0, start));
+  /(?:까지|안에|안으로)$/.test(text.slice(0, end)) || NAMES_DEADLINE.test(text.slice(0, start));
 
 /** Marks, sums and days say nothing of what was done. */
 const END = new RegExp(
@@ -127,16 +127,18 @@ export function lookingAt(text: string, day: Pick<Span, 'start' | 'end'>, said: 
     return { looking: 'ahead', isSure: true };
   if (isTold) return { looking: 'back', isSure: true };
   if (isDeadline(text, day)) return { looking: 'ahead', isSure: true };
-  const isFinished = (last?.mood === 'done' && !clause.endsWith('함')) || /(?:완료|끝)$/.test(clause);
-  if (isFinished) return { looking: 'back' };
-  if (depositIn(text.slice(day.end)) === end - day.end) return { looking: 'ahead' };
   const hasSum = findAmounts(text)[0] !== undefined;
   const words = collapseSpaces(text.replaceAll(UNDERSTOOD, ' '));
   const things = wordsLeft(words, findTimes(words));
-  if (hasSum && isRegularCost(things)) return { looking: 'month', isSure: true };
+  const isRegular = hasSum && isRegularCost(things);
   const [before = ''] = start ? (TOLD_BEFORE.exec(text.slice(0, day.start)) ?? []) : [];
   const matter = said.slice(before.length, Math.max(end, day.end));
   const isAhead = likelihood('ahead', matter, hasSum ? 0 : NO_SUM);
+  const isFinished = (last?.mood === 'done' && !clause.endsWith('함')) || /(?:완료|끝)$/.test(clause);
+  // 16일 할부금 38만 나감: of what goes out each month, it may be said before.
+  if (isFinished && !(isRegular && isAhead > 0.5)) return { looking: 'back' };
+  if (depositIn(text.slice(day.end)) === end - day.end) return { looking: 'ahead' };
+  if (isRegular) return { looking: 'month', isSure: true };
   // 자재비 45만원, but not 자재값 63만원 결제 잊지 말자
   if (hasSum && (isBill(things) || (isAhead < 0.9 && isCost(things))))
     return { looking: 'back', isSure: true };
@@ -155,28 +157,39 @@ function tellsWhy(clause: string): boolean {
   return reason !== '' && (verb?.verb !== 'work' || verb.isNegated);
 }
 
+/** 수리한 거, 12/29에 온 | 자재, 급하게 문 고쳐준 | 은성슈퍼: what was done then is only named. */
+const NAMES_DONE = new RegExp(
+  `^(?:\\S+\\s){0,3}?(?:\\S*[${endingIn(4)}]\\s?[거것건꺼]|\\S*[해아어여려쳐켜와워춰]\\s?(?:준|드린)(?=\\s|$)|[온산낸쓴](?=\\s|$))`,
+);
+function namesThing(clause: string): boolean {
+  const told = findVerbs(clause).find(({ mood }) => mood !== 'noun');
+  return told?.mood === 'modifier' || NAMES_DONE.test(clause.slice(0, told?.start));
+}
+const clauseBehind = (text: string, days: readonly Pick<Span, 'start' | 'end'>[], at: number) =>
+  text.slice(days[at]!.end, days[at + 1]?.start).trim();
+/** 월욜 수리한 거 20만 입금됨: money that is told of has moved on none of those days that only name what it is for. */
+export const daysOfMoney = <Day extends Pick<Span, 'start' | 'end'>>(text: string, days: readonly Day[]) =>
+  days.filter((_, at) => !namesThing(clauseBehind(text, days, at)));
+
 /**
  * Of several days those of the matter itself: the 오늘 of "오늘 준다던 20만원 5일에 준대" only says which money is meant, and that of "오늘 못
  * 끝내서 내일 하루 더" why.
  */
 export function ownDays<Day extends Pick<Span, 'start' | 'end'>>(text: string, days: readonly Day[]) {
-  const clauseBehind = ({ end }: Day, at: number) => text.slice(end, days[at + 1]?.start).trim();
   // 월말까지 줘야 돼 25일로 잡아줘
   const ordered = days.filter((day, at) => {
-    const [order] = findVerbs(clauseBehind(day, at));
+    const [order] = findVerbs(clauseBehind(text, days, at));
     return text.endsWith('로', day.end) && order?.verb === 'add' && order.mood === 'order';
   });
   if (ordered[0]) return ordered;
-  const own = days.filter((day, at) => {
-    const clause = clauseBehind(day, at);
-    return (
-      findVerbs(clause)[0]?.mood !== 'modifier' && !saysWhich(clause.split(' ', 1)[0]!) && !tellsWhy(clause)
-    );
+  const own = days.filter((_, at) => {
+    const clause = clauseBehind(text, days, at);
+    return !namesThing(clause) && !tellsWhy(clause);
   });
   if (own[0]) return own;
   // 금요일 설치할 간판 선금 50만 받았어: it says for which one, and not when.
-  const isToUse = (day: Day, at: number) => {
-    const clause = clauseBehind(day, at);
+  const isToUse = (at: number) => {
+    const clause = clauseBehind(text, days, at);
     const [first, ...others] = findVerbs(clause);
     return (
       first !== undefined &&
@@ -184,5 +197,5 @@ export function ownDays<Day extends Pick<Span, 'start' | 'end'>>(text: string, d
       others.some((verb) => isOfMoney(verb) && verb.mood === 'done')
     );
   };
-  return days.filter((day, at) => !isToUse(day, at));
+  return days.filter((_, at) => !isToUse(at));
 }

@@ -1,9 +1,10 @@
 /** Words that were typed without a space between them: 잔금다들어왔어, 금욜에준대, 계약금30. */
 import { findDays } from './days';
 import { findAmounts } from './money/amounts';
+import { NUMERAL } from './money/numerals';
 import type { Span } from './span';
 import { findTimes } from './times';
-import { isProductWord } from './trade-words';
+import { isAct, isProductWord } from './trade-words';
 import { withoutFigures } from './usage/features';
 import { likelyApart } from './usage/usage';
 import { findVerbs, isPredicate } from './verbs';
@@ -14,6 +15,9 @@ const SURE = 0.9;
 /** Nobody's name is as long: there are spaces missing. */
 const LONG = 12;
 const LIKELY = 0.6;
+/** 십이|만사천원 is one number, and the 일 of 도배일|이십만원 is work. */
+const IN_NUMBER = new RegExp(`^(?:.*\\d)?(?:${NUMERAL}|[만억])+$`);
+const BEGINS_NUMBER = new RegExp(`^(?:${NUMERAL}|[만억])`);
 const IS_PARTICLE = /^[은는이가을를에의도데]$/;
 /** 금욜에, 10일날, 말일까지 */
 const BEHIND_DAY = /^(?:에|은|는|이|날|까지|부터|으?로)?$/;
@@ -40,10 +44,18 @@ export function withSpaces(text: string, today: string, names: readonly string[]
     const isApart = (at: number) => likelyApart(joined, from + at) > sure;
     const places = Array.from({ length: word.length - 1 }, (_, at) => at + 1)
       .filter(isApart)
+      .filter((at) => !(IN_NUMBER.test(word.slice(0, at)) && BEGINS_NUMBER.test(word.slice(at))))
       // 메뉴판도 | 하나
       .filter((at, index, all) => !IS_PARTICLE.test(word.slice(at, all[index + 1])));
-    const isVerb = ({ start, end }: Span) => !start && end === word.length;
-    if (!places[0] || isNoun(word) || isProductWord(word) || findVerbs(word).some(isVerb)) return word;
+    const isWhole = ({ start, end }: Span) => !start && end === word.length;
+    if (
+      !places[0] ||
+      isNoun(word) ||
+      isAct(word) ||
+      isProductWord(word) ||
+      [...findVerbs(word), ...findDays(word, { today })].some(isWhole)
+    )
+      return word;
     const known = names.filter((name) => word.includes(name));
     const pieces = [0, ...places].map((at, index) => word.slice(at, places[index]));
     return pieces.reduce((said, piece) => {

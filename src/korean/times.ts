@@ -1,5 +1,5 @@
 /** Times of day in what people write. */
-import { COUNT, readNumeral } from './money/numerals';
+import { COUNT, NUMERAL, readNumeral } from './money/numerals';
 import { findForms, form, isPeriod, type Span } from './span';
 import { withPlainSigns } from './text';
 import { wordsFor } from './vocabulary';
@@ -74,7 +74,7 @@ const FORMS: readonly Form[] = [
   form(raw`${START}(?<hour>정오|자정)`, ({ hour }) => (hour === '정오' ? 720 : 0)),
   // 저녁에, 오후, 점심때, 아침 일찍, 점심 먹고, but not 점심 2만원
   form(
-    raw`${START}(?<part>${PART})(?:\s?(?:때|중|일찍|늦게|먹고|먹은\s?뒤에?)|같이|꺼|거)?(?=${END})(?!\s?[식밥값먹]|\s\d[\d,.]*\s?[천만원]|\s\d{4})`,
+    raw`${START}(?<part>${PART})(?:\s?(?:때|중|일찍|늦게|먹고|먹은\s?뒤에?)|같이|꺼|거)?(?=${END})(?!\s?[식밥값먹]|\s(?:\d[\d,.]*\s?|${NUMERAL}+)[천만원]|\s\d{4})`,
     ({ part = '' }) => PARTS[part]! * 60,
   ),
   // 하루종일, 온종일; 종일반 is a course.

@@ -178,9 +178,12 @@ export function readFacts(text: string, { today, parties: names, looking }: Know
   // 바로 and 모두 have a meaning of their own, whoever is called 바로인쇄.
   const parts = add(found.filter((party) => isFree(party) && !knownSense(party.part ?? '')));
   const isThing = (word: string) => namesThing(word) || isSupply(word);
-  // 명세서 봉투, 영수증 이벤트 배너
-  const isPaperOfGoods = ({ text: word, end }: Word) =>
-    /^(?:거래)?명세서|^청구서|^영수증/.test(word) && text.slice(end).trim().split(/\s+/, 2).some(isThing);
+  // 명세서 봉투, 영수증 이벤트 배너, 달력 납품
+  const isPaperOfGoods = ({ text: word, end }: Word) => {
+    const [next = '', other = ''] = text.slice(end).trim().split(/\s+/, 2);
+    if (word === '달력') return /^(?:납품|배달|제작)/.test(next);
+    return /^(?:거래)?명세서|^청구서|^영수증/.test(word) && [next, other].some(isThing);
+  };
   const words = wordsIn(rest(), WORDS).map((word) =>
     // 시트 22만원 끝내고 왔어: nothing has come.
     (word.sense === 'came' && /[가-힣]고\s$/.test(text.slice(0, word.start))) ||

@@ -1,4 +1,5 @@
 /** What a sentence is for, decided before any rule reads it: `rules.ts` has the readers of each purpose. */
+import { remindsOfMoney } from '../../books/titles/money-to-come';
 import { isForLater, isNoWork } from '../../books/titles/planned';
 import { hasProduct, namesGoods } from '../../books/titles/priced-parts';
 import { withoutNames } from '../../books/titles/title-client';
@@ -30,7 +31,8 @@ function isPlanned(reading: Reading): boolean {
       facts.verbs.some(isWork) ||
       facts.spans.some((span) => isUnread(span) && isAct(span.text))) &&
     !isAsking(reading) &&
-    !facts.verbs.some(isNoWork)
+    !facts.verbs.some(isNoWork) &&
+    !remindsOfMoney(text, today)
   );
 }
 

@@ -1,6 +1,7 @@
 /** What a sentence is about, worked out once for all rules. */
 
 import { withOthersBill } from '../../books/titles/others-bill';
+import { withPriceInUnits } from '../../books/titles/told-sums';
 import { lookingOfMessage, orderInMessage } from '../../korean/chat';
 import { type Looking, PAST } from '../../korean/looking';
 import { findAmounts } from '../../korean/money/amounts';
@@ -223,7 +224,7 @@ export function readSentence(said: string, surroundings: Surroundings): Reading 
     .replace(IS_REPORTED, (said, stem: string) => (/ᆫ$/.test(stem.normalize('NFD')) ? `${stem}대` : said))
     .replace(IS_WANTED, (_, verb = '보내') => ` ${verb}줘`)
     .replace(IS_CONFIRMED, '입금확인됨');
-  const text = withOthersBill(withSpaces(withSpacedDoors(plain), today, parties));
+  const text = withPriceInUnits(withOthersBill(withSpaces(withSpacedDoors(plain), today, parties)));
   const read = new Map<Looking | undefined, Facts>();
   const factsFor = (looking?: Looking): Facts => {
     const known = read.get(looking) ?? readFacts(text, { today, parties, looking });

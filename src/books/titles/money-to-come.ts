@@ -62,7 +62,7 @@ export function remindsOfMoney(text: string, said = today()): boolean {
   const isPart = IS_PART.test(text);
   const isStillOpen = !isAhead && !isPromised && moves.some(({ isNegated }) => isNegated);
   const isOpen =
-    (isAhead || isStillOpen) &&
+    (isAhead || isStillOpen || isPromised) &&
     parties.some(({ name }) =>
       [true, false].some((isSales) => {
         const claim = claimOn(name, isSales);

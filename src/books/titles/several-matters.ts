@@ -12,6 +12,7 @@ import type { Span } from '../../korean/span';
 import { collapseSpaces, withoutSpans, wordsLeft } from '../../korean/text';
 import { findTimes } from '../../korean/times';
 import {
+  EMPLOYEE,
   HIRED_PERSON,
   isAct,
   isNobody,
@@ -34,8 +35,10 @@ import { findCustomers } from './title-client';
 const IS_INSTEAD = /말고|아니[고라]|대신/;
 /** 하늘카페랑, 실측이랑, 100만원, */
 const JOINED = /(?:(?<=[^\s,·])(?:이?랑|하고|[와과도])|\s?[,·+]|\s(?:그리고|및))\s$/;
-/** 둘 다 취소, 5만원씩 입금: what is said of all is true of each. */
-const OF_EACH = /(?<!\S)(?:(?:둘|셋|모두)\s?다|모두|각각|각자|각)\s|(?<=[가-힣\d])씩(?=\s|$)/g;
+const JOINED_NAME = /(?:이?랑|하고|[와과,])$/;
+/** 둘 다 취소, 5만원씩 입금, 납품 두 군데요: what is said of all is true of each. */
+const OF_EACH =
+  /(?<!\S)(?:[두세네]\s?군데\S*|(?:둘|셋|모두)\s?다|모두|각각|각자|각)\s|(?<=[가-힣\d])씩(?=\s|$)/g;
 const IS_EACH = /(?<!\S)각[각자]?\s|(?<=[만천백원\d])씩(?=\s|$)/;
 /** 이씨 18만원 최씨 16만원 둘다 줬어 */
 const BOTH = /(?<!\S)(?:둘|셋)\s?다\s/g;
@@ -177,7 +180,12 @@ function startsOf({ text, parties, whens, sums, values, verbs }: Facts) {
   // 금요일 하늘카페 시공 월요일 미소치과 실측: each day stands before its party.
   const lead = before(parties[0]!)?.kind;
   const isOfEach = text.search(OF_EACH) >= 0;
-  const isForAll = isOfEach || verbs.slice(-1).some(changesJob);
+  // 내일 하늘카페랑 미소치과 실측, but 이대리랑 하늘카페 실측
+  const isVisit =
+    !sums[0] &&
+    whens[0] !== undefined &&
+    !parties.some(({ name }) => EMPLOYEE.test(name.replace(JOINED_NAME, '')) || peopleNamedIn(name));
+  const isForAll = isOfEach || isVisit || verbs.slice(-1).some(changesJob);
   const clauses = clauseStarts(text);
   const exact = values.filter((value) => !('isRough' in value && value.isRough));
   const starts = [0];
@@ -305,7 +313,7 @@ function partedByParties(text: string, parties: readonly Named[]): string[] {
     const { mood } = verbs.at(-1)!;
     return ['done', 'coming', 'order'].includes(mood) ? mood : changesJob(verb) ? 'order' : 'done';
   };
-  const aloneIn = (matter: string) => matter.replace(isShared ? OF_EACH : BOTH, '');
+  const aloneIn = (matter: string) => `${matter} `.replace(isShared ? OF_EACH : BOTH, '').trim();
   const matters = starts.map((start, at) => {
     const end = starts[at + 1] ?? text.length;
     const said = text.slice(start, end).replace(/(?:[\s/]|\s그리고)+$/, '');
@@ -317,7 +325,13 @@ function partedByParties(text: string, parties: readonly Named[]): string[] {
       !within(days, start, end)[0] &&
       (within(whens, start, end)[0] || !within([...sums, ...verbs], start, end)[0]);
     const day = isVisit && !isLed ? sayDay : '';
-    const whole = isLed ? lead + said : day + said;
+    // 내일 달력 납품 | 하늘카페
+    const isBehindWork = isShared && !sums[0] && !text.slice(name.end).trim();
+    const whole = isLed
+      ? isBehindWork
+        ? `${said.replace(JOINED_NAME, '')} ${lead}`
+        : lead + said
+      : day + said;
     if (start === last) return aloneIn(whole);
     const [verb] = within(verbs, start, end).slice(-1);
     if (verb) return saidInFull(whole.replace(/,$/, ''), moodOf(verb));

@@ -11,6 +11,7 @@ import { withoutSums } from '../../korean/money/hidden-sums';
 import { isBill } from '../../korean/own-costs';
 import { ownVerbs } from '../../korean/own-verbs';
 import { type Found, readText } from '../../korean/read';
+import { withSpaces } from '../../korean/spacing';
 import type { Span } from '../../korean/span';
 import { wordsLeft } from '../../korean/text';
 import { isMaterial } from '../../korean/trade-words';
@@ -106,6 +107,11 @@ export interface PricedTitle {
 export type SmartTitleParse = PricedTitle | { hasPrice: false };
 
 export const LEADING_TAGS = new RegExp(`^(?:${TITLE_TAG})+`);
+/** "금욜에준대", "계약금30 받았어" with the spaces that were left out */
+export function titleWithSpaces(title: string): string {
+  const [tags = ''] = LEADING_TAGS.exec(title) ?? [];
+  return tags + withSpaces(title.slice(tags.length), today(), partyNames());
+}
 
 /** "선금 50%" is part of the price, and the 40% of "계약금 40%(200만원)" or "계약금 200만원(40%)" only explains its sum. */
 const SHARE = new RegExp(

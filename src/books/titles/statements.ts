@@ -9,6 +9,7 @@ import { IN_PAST } from '../../korean/looking';
 import { type Amount, findAmounts } from '../../korean/money/amounts';
 import { isBill, isRegularCost } from '../../korean/own-costs';
 import { ownVerbs } from '../../korean/own-verbs';
+import { findQuantities } from '../../korean/quantities';
 import type { Span } from '../../korean/span';
 import { collapseSpaces, wordsLeft } from '../../korean/text';
 import { findTimes } from '../../korean/times';
@@ -134,6 +135,16 @@ function isRestOf(told: string, [sum]: readonly Amount[]): boolean {
   const [price, come, more] = findAmounts(told);
   return sum !== undefined && come !== undefined && !more && price!.value - come.value === sum.value;
 }
+/** 월요일하고 | 목요일, 20일, | 30일, | 다음달 10일 */
+const areListed = (text: string, days: readonly Span[]) =>
+  days.length > 1 &&
+  days.every(
+    ({ start }, at) =>
+      !at || /(?:,|하고|이?랑|[와과])\s?$/.test(text.slice(days[at - 1]!.start, start).trimEnd()),
+  ) &&
+  !/[가-힣]/.test(
+    days.reduce((between, { start }, at) => between + (at ? text.slice(days[at - 1]!.end, start) : ''), ''),
+  );
 const takeTurns = (spans: readonly Span[]) =>
   [...spans].sort((a, b) => a.start - b.start).every(({ kind }, at, row) => kind !== row[at - 1]?.kind);
 
@@ -152,7 +163,11 @@ function promiseAt(text: string, start: number, clauses: readonly number[]): Pro
   const days = findDays(later, { today: today(), looking: isToCome ? 'ahead' : undefined });
   const [day, other] = days;
   if (!day || !days.every(({ isRough, from, to }) => isRough || from === to)) return undefined;
-  if (other && (days.length !== sums.length || !takeTurns([...days, ...sums]))) return undefined;
+  // 남은 두 대는 내일 하기로 했어
+  if (findQuantities(later).some(({ measure }) => measure === '개')) return undefined;
+  // 20일, 30일에 40만원씩
+  const isEach = sums.length === 1 && sums[0]!.per !== undefined && areListed(later, days);
+  if (other && !isEach && (days.length !== sums.length || !takeTurns([...days, ...sums]))) return undefined;
   // 금요일에 준대, told on a Friday
   const isNextWeek = day.from === today() && day.otherDay !== undefined && day.otherDay > today();
   if (day.from <= today() && !isNextWeek) return undefined;
@@ -202,7 +217,7 @@ function promiseAt(text: string, start: number, clauses: readonly number[]): Pro
     told,
     parts: days.map((on, at) => ({
       day: isNextWeek && !at ? spokenDay(on.otherDay!) : spoken(on),
-      sum: sums[at] ? wholeOf(sums[at], told) : Number(short ?? 0) * 10_000,
+      sum: isEach ? sums[0]!.value : sums[at] ? wholeOf(sums[at], told) : Number(short ?? 0) * 10_000,
     })),
     isRough: day.isRough,
     isRest,
@@ -429,15 +444,33 @@ function partyOf(text: string, isSpent: boolean): string {
   return payee || (clientsIn(text)[0]?.name ?? guessNewClient(text));
 }
 
-/** Each appointment by itself: 수욜 9시 은빛요양원 실측 | 금욜 10시 시공. */
+/** 바닥 철거 | 들어가고, 철거 | 하고 */
+const GOES_ON = /(?:하|\s(?:들어가|가|있))고$/;
+/** Each appointment by itself: 수욜 9시 은빛요양원 실측 | 금욜 10시 시공; 월요일하고 목요일에 청소. */
 function visitsIn(text: string): string[] {
   const { days, times } = appointmentIn(text);
+  if (areListed(text, days) && !findAmounts(text)[0]) {
+    const [before, behind] = [text.slice(0, days[0]!.start), text.slice(days.at(-1)!.end)];
+    let last = '';
+    return days.map((day) => {
+      // 다음 주 월요일하고 | 목요일: the next one after it
+      const said = text.slice(day.start, day.end);
+      const [next = day] = last >= day.from ? findDays(said, { today: last, looking: 'ahead' }) : [];
+      last = day.from > last ? day.from : next.from;
+      return `${before}${spokenDay(last)} ${behind.trim()}`;
+    });
+  }
   const whens = [...days, ...times].sort((a, b) => a.start - b.start);
   const blocks = whens.filter(({ start }, at) => !at || /[^\s,]/.test(text.slice(whens[at - 1]!.end, start)));
   if (!blocks[1] || findAmounts(text)[0]) return [];
   const clauses = clauseStarts(text);
   const starts = blocks.map(({ start }, at) => (at ? start : 0));
-  const visits = starts.map((start, at) => text.slice(start, starts[at + 1]).replace(ENDS, ''));
+  const visits = starts.map((start, at) =>
+    text
+      .slice(start, starts[at + 1])
+      .replace(ENDS, '')
+      .replace(GOES_ON, '하기로 함'),
+  );
   const isVisit = (said: string, at: number) => {
     const last = said.split(' ').at(-1)!;
     // 내일 못 간다고 했어 3시로 바꿔줘
@@ -447,6 +480,7 @@ function visitsIn(text: string): string[] {
       (clauses.includes(starts[at]!) &&
         !/으?로$/.test(last) &&
         (times.some(({ start }) => start >= starts[at]! && start < (starts[at + 1] ?? text.length)) ||
+          said.split(' ').some((word) => isTrade(word) || isAct(word)) ||
           ownVerbs(said).some(({ mood }) => mood === 'coming'))) ||
       isTrade(last) ||
       isAct(last) ||
@@ -635,7 +669,8 @@ function withReminder(matters: readonly string[], promise: Promised, told: Told)
   const moved = come?.value ?? 0;
   const isOne = !clauses[1];
   // 20일에 50만원 주고 | 나머지는 다음달 5일에 준대: neither has come.
-  const [day] = isOne && IS_LINKED.test(text) ? findDays(text, { today: today(), looking: 'nearest' }) : [];
+  const isLinked = isOne && clauses[0]!.isMoved && IS_LINKED.test(text);
+  const [day] = isLinked ? findDays(text, { today: today(), looking: 'nearest' }) : [];
   if (day && day.from > today())
     return [remind(text.slice(day.start, day.end).trim(), moved), ...remindOf(promised)];
   // Of what the books don't know, the two are the price: 간판 50만원 받음 | 나머지 30만원은 다음주, 썬팅 끝 | 38만 담주 입금예정.

@@ -58,9 +58,9 @@ const FROM_ADVANCE = new RegExp(
 );
 export const withoutSetOff = (text: string) => text.replace(FROM_ADVANCE, '');
 
-/** 방음문 180인데 | 100만 먼저 주셨어, 간판 90에 했는데 | 40 받았어: a price, and what has moved of it */
+/** 공사 380에 하기로 했어, 간판 달아주고 210 받기로, 방음문 180인데 | 100만 먼저 주셨어: an agreed price */
 const SHORT_PRICE =
-  /(?<=[가-힣]\s)(?<!월\s)[1-9]\d{1,2}(?=(?:인데|이고|에\s(?:하기로|했|해|계약|맞|달))\S*.*\s[1-9]\d*(?:만|\s[가-힣]))/g;
+  /(?<=[가-힣],?\s)(?<!월\s)[1-9]\d{1,2}(?=(?:에|으로)\s(?:해\s?[주드]|하기로|했)|\s받기로|(?:인데|이고|에\s(?:해|계약|맞|달))\S*.*\s[1-9]\d*(?:만|\s[가-힣]))/g;
 const SHORT_PART = new RegExp(
   `(?<=\\d만(?:인데|이고|에).*\\s)[1-9]\\d{1,2}(?=\\s(?:(?:먼저|우선|일단)\\s)?(?:받|주[셨심]|[줬줌]|보[냈냄]|들어|${wordsFor('transfer', 'came')}))`,
 );

@@ -4,7 +4,11 @@ import { getQuoteVatBreakdown, priceDocument } from '../../books/documents/total
 import { rawQuoteTotal } from '../../books/quotes/event-quote';
 import { getLedgerData, hasOwnMoneyForm, ledgerSideOf } from '../../books/rules/classify';
 import { withoutCopyMark } from '../../books/rules/ledger/details';
-import { parseScheduleSmartTitle, type SmartTitleParse } from '../../books/titles/smart-title';
+import {
+  parseScheduleSmartTitle,
+  type SmartTitleParse,
+  titleWithSpaces,
+} from '../../books/titles/smart-title';
 import type { CalendarEvent, VatMode } from '../../core/types';
 import { holds } from '../../core/user/desk';
 import { findAmounts } from '../../korean/money/amounts';
@@ -70,11 +74,14 @@ export function readOnce(): TitleReader {
   };
 }
 
-/** "3만워" is 3만원 on its way: the form must not empty itself between two keys. The mark of a copy is no work. */
-export const withWork = (form: EventForm): EventForm => ({
-  ...form,
-  title: withoutCopyMark(form.title).replace(/(?<=[\d백천만억])[ㅇ우워]$/, '원'),
-});
+/**
+ * "3만워" is 3만원 on its way: the form must not empty itself between two keys. The mark of a copy is no work. A new title is read with
+ * the spaces that were left out.
+ */
+export function withWork(form: EventForm): EventForm {
+  const title = withoutCopyMark(form.title).replace(/(?<=[\d백천만억])[ㅇ우워]$/, '원');
+  return { ...form, title: form.id ? title : titleWithSpaces(title) };
+}
 
 /** A job whose money is typed in this form, unlike that of a purchase, a voucher or a paper. */
 export const isJob = (source: CalendarEvent | undefined): source is CalendarEvent =>

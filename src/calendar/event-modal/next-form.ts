@@ -1,17 +1,21 @@
 /** A job is one party's. What else its title tells waits, and has the next form. */
 import { mattersIn } from '../../books/titles/several-matters';
-import { LEADING_TAGS } from '../../books/titles/smart-title';
+import { LEADING_TAGS, titleWithSpaces } from '../../books/titles/smart-title';
 import { closeModal } from '../../ui';
 import { EVENT_MODAL, eventDraft } from './draft';
 import { openEventModal, openedForm } from './open';
 
-/** True when a new job's title told of several matters, and now has the first one alone. */
+/** True when a new job's title told of several matters, and now has the first one alone. Spaces that were left out are put in. */
 export function leaveRestToNextForm(): boolean {
-  const { id, title, nextTitle } = eventDraft.get();
-  if (id || title === openedForm.get().title) return false;
+  const { id, title: typed, nextTitle } = eventDraft.get();
+  if (id || typed === openedForm.get().title) return false;
+  const title = titleWithSpaces(typed);
   const [tags = ''] = LEADING_TAGS.exec(title) ?? [];
   const [first, ...others] = mattersIn(title.slice(tags.length));
-  if (!others[0]) return false;
+  if (!others[0]) {
+    if (title !== typed) eventDraft.set({ title });
+    return false;
+  }
   eventDraft.set({ title: `${tags}${first}` });
   eventDraft.set({ nextTitle: [...others, ...(nextTitle ? [nextTitle] : [])].join(', ') }, 'title');
   return true;

@@ -35,6 +35,8 @@ import { hasFinancePermission } from '../../core/user/rights';
 import { needsYear, today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import { phoneIn } from '../../korean/codes';
+import { findDays } from '../../korean/days';
+import { daysOfMoney } from '../../korean/looking';
 import { addressIn } from '../../korean/names/addresses';
 import { readText } from '../../korean/read';
 import { collapseSpaces, wordsLeft } from '../../korean/text';
@@ -115,7 +117,7 @@ export function quickEvent(line: string, chosen?: QuickCategory): CalendarEvent 
   // The price of a past job isn't shown here, so it isn't booked either.
   const read = parseScheduleSmartTitle(tagOf(category) + title, client);
   // "박사장 30만" is no job of that price unless it has a day or a time.
-  const isOpen = read.hasPrice && read.isNameAlone && !day && !time;
+  const isOpen = (read.hasPrice && read.isNameAlone && !day && !time) || remindsOfMoney(line);
   const parse = isOpen ? ({ hasPrice: false } as const) : read;
   const isPrepaid = parse.hasPrice && hasFinancePermission() && paysPlannedJob(parse);
   const named = isPrepaid
@@ -161,6 +163,12 @@ export function openMoneyIn(line: string, chosen?: QuickCategory): readonly Mone
   return price?.isNameAlone ? moneyOptions(title, client) : options;
 }
 
+/** "월욜 수리한거 20만 입금됨" has come today. */
+function dayOfPayment(line: string, { start_date: date }: CalendarEvent): string {
+  const days = findDays(line, { today: today() });
+  return days[0] && !daysOfMoney(line, days)[0] ? today() : date;
+}
+
 /** The job with the money that the user has chosen for it, as the job form would store it. */
 function quickJob(line: string, chosen?: QuickCategory, money?: MoneyOption): CalendarEvent {
   const event = quickEvent(line, chosen);
@@ -177,8 +185,8 @@ export function describeQuickEvent(title: string, chosen?: QuickCategory, money?
   const job = quickJob(title, chosen, money);
   const dayOf = (date = '') =>
     `${needsYear(date) ? `${date.slice(0, 4)}/` : ''}${Number(date.slice(5, 7))}/${Number(date.slice(8))}`;
-  if (money && (money.isRest || voucherOf(money, job.start_date)))
-    return `💵 ${describePayment(money, job.start_date)}`;
+  const paidOn = dayOfPayment(title, job);
+  if (money && (money.isRest || voucherOf(money, paidOn))) return `💵 ${describePayment(money, paidOn)}`;
   if (job.payment_status === 'expense') return `⏰ ${dayOf(job.start_date)} · 💸 ${describeExpense(job)}`;
   const { start_date, end_date, all_day, start_time, client_name, amount, expense_amount: cost } = job;
   const day = [start_date, ...(end_date === start_date ? [] : [end_date])].map(dayOf).join('~');
@@ -272,7 +280,7 @@ export const saveMobileQuickEvent = command(
     const named = meant && (await withPayer(meant, title, quickEvent(title, chosen).client_name ?? ''));
     if (meant && !named) return false;
     const job = quickJob(title, chosen, named ?? undefined);
-    const voucher = named && voucherOf(named, job.start_date);
+    const voucher = named && voucherOf(named, dayOfPayment(title, job));
     if (voucher && !(await bookVoucher(voucher, title))) return false;
     if (voucher) await keepAnswers(title, chosen, voucher.party);
     if (voucher && !isWorkPaidAhead(job.title, job.end_date ?? '')) return true;

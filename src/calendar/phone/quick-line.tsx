@@ -1,16 +1,15 @@
 import { useEffect, useRef } from 'preact/hooks';
 import { onPartyRenamed, renamedTitle } from '../../books/party/rename';
-import { partyNames } from '../../books/party/vendors';
 import type { Whose } from '../../books/party/whose';
 import { takeAppointment } from '../../books/titles/appointment';
 import type { MoneyOption } from '../../books/titles/money';
 import { mattersIn } from '../../books/titles/several-matters';
+import { titleWithSpaces } from '../../books/titles/smart-title';
 import { offeredClients } from '../../books/titles/title-client';
 import { kindsInLine, workItemsChanged } from '../../books/work-items';
 import { holds } from '../../core/user/desk';
 import { hasFinancePermission } from '../../core/user/rights';
-import { spokenDay, today } from '../../core/values/dates';
-import { withSpaces } from '../../korean/spacing';
+import { spokenDay } from '../../core/values/dates';
 import { WhoseChoice } from '../../smartinput/lists/whose-choice';
 import {
   Button,
@@ -64,7 +63,7 @@ function chosenMoney({ text, category, money } = quickLine.get()): MoneyOption |
 
 /** "정우 100 대박 20 입금": one after the other, each read and saved by itself, and "금욜에준대" with its space. */
 function firstMatter(text: string): { now: string; next: string } {
-  const [now = '', ...others] = mattersIn(withSpaces(text, today(), partyNames()));
+  const [now = '', ...others] = mattersIn(titleWithSpaces(text));
   return { now, next: others.join(', ') };
 }
 const joined = (now: string, next: string) => (next ? `${now}, ${next}` : now);

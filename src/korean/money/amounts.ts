@@ -125,6 +125,7 @@ const MONEY_VERBS = oneOf(
   `${wordsFor('receive', 'pay', 'cash')} 카드 ${wordsFor('came')} 받기 받을 받았 줌 청구 견적 예정 ${DEPOSIT} ${wordsFor('rest')} ${DISCOUNT} 이상 이하 미만 부가세 부별 부포 VAT 계산서 세금계산서`,
 );
 const STANDS_ALONE = new RegExp(String.raw`^(?:${WORD_END}|${MONEY_VERBS}|\s?[*x×/])`, 'i');
+const IS_PAID = new RegExp(`^(?:(?!이만).만[\\s.!~]*$|.만\\s?${MONEY_VERBS})`);
 /** Between two sums it makes a range, of which none is the price. */
 const RANGE = /^\s?원?\s?[~∼〜-]\s?₩?$/;
 const FROM = /^\s?원?에서\s?$/;
@@ -135,8 +136,8 @@ function isMoney({ value, unit, isGrouped, isSpelled }: Numeral, typed: string, 
   // 천원샵 and 만원의행복 are names.
   if (won) return !isSpelled || (unit > 1 && STANDS_ALONE.test(after.slice(won.length)));
   if (COUNTED.test(after) || !STANDS_ALONE.test(after) || !Number.isInteger(value)) return false;
-  // "이만" and "천" are words; "오십만" is none.
-  if (isSpelled) return unit >= 10_000 && typed.length > 2;
+  // "천" and the 이만 of "그럼 이만" are words; "오십만" and the 십만 of "관리비 십만 이체" are none.
+  if (isSpelled) return unit >= 10_000 && (typed.length > 2 || IS_PAID.test(typed + after));
   return unit >= 1000 || isGrouped;
 }
 

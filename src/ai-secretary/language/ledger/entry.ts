@@ -9,7 +9,7 @@ import { portionsIn } from '../../../books/titles/payment-note';
 import { saysOwedByUs } from '../../../books/titles/payout';
 import { isPaidOut, isUnlikely, likelierFirst } from '../../../books/titles/spending';
 import type { DaySpan } from '../../../korean/days';
-import { ownDays } from '../../../korean/looking';
+import { daysOfMoney, ownDays } from '../../../korean/looking';
 import { partNamedIn } from '../../../korean/money/breakdowns';
 import { methodBeforePrice } from '../../../korean/money/payment-methods';
 import { isSaidInWords } from '../../../korean/names/parties';
@@ -136,7 +136,8 @@ export function boughtElsewhere(option: MoneyOption, reading: Reading): MoneyOpt
   const isOrdered = reading.facts.verbs.some((verb) => isOfMoney(verb) && verb.mood === 'order');
   // 대한아크릴: 아크릴 3장 보냈습니다
   const hasSent = reading.isVendor?.(party) && reading.facts.verbs.some(({ verb }) => verb === 'send');
-  const isOwed = !isOrdered && (saysOwedByUs(reading.text) || hasSent);
+  const isPromised = reading.facts.verbs.some((verb) => isOfMoney(verb) && verb.mood === 'coming');
+  const isOwed = !isOrdered && (saysOwedByUs(reading.text) || hasSent || isPromised);
   return { ...(isOwed && { received: 0 }), ...option, party };
 }
 
@@ -320,12 +321,13 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: MoneyK
       ? likely.find((way) => way.kind === 'paid')
       : undefined;
   const likeliest = isLikelySpent || isLikelyRest ? first : sold;
+  const isMovedToday = isSettled && !sold && !daysOfMoney(text, days)[0];
   return {
     entry: {
       entryType,
       vendorName: payee || vendorName,
       // 나사못 15만원 월말 결제, 하늘카페 잔금 50만 금요일: it was bought or sold before that day.
-      date: dayOfBill(text) ?? ((paid === 0 || isRest) && date > today ? today : date),
+      date: dayOfBill(text) ?? (isMovedToday || ((paid === 0 || isRest) && date > today) ? today : date),
       // 계약금 1000만원 입금됐어: the client finds it under that name in his ledger.
       itemName:
         (sold ? asWork(` ${goods.name}`).trim() : itemName) ||

@@ -73,7 +73,9 @@ export interface Goods {
 /** Words that stand together and end in one of the trade are goods, whatever they are: 불 안 들어오는 간판 수리. */
 export function goodsOf(text: string, { spans, days }: Facts, counted?: Quantity): Goods {
   const isLabel = (span: Span, next?: Span) =>
-    isUnread(next) && days.some((day) => day === span && day.from !== day.to);
+    isUnread(next) &&
+    !text.slice(span.start, span.end).trimEnd().endsWith('에') &&
+    days.some((day) => day === span && day.from !== day.to);
   const runs: Span[][] = [[]];
   spans.forEach((span, index) => {
     // 진료시간 수정해서 | 새로 붙여줌, but not 50만원 빼고

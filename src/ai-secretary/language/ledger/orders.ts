@@ -187,7 +187,9 @@ function beforeWhatIsToCome(reading: Reading, vendorName: string): ParsedIntent 
   const options = optionsFor(done, vendorName || done.party.name);
   if (isMoved) return openCard(done, options);
   // 메뉴판 4만원 다음주에 준대: nothing has come yet, also where just that is owed.
-  const owed = options.filter(({ kind }) => !['received', 'paid', 'repaid'].includes(kind));
+  const owed = options
+    .filter(({ kind }) => !['received', 'paid', 'repaid'].includes(kind))
+    .map((way) => (way.kind === 'spent' ? { received: 0, ...way } : way));
   // 고려철강 각관값 56만원 월말에 주기로 했어: who sells such goods gets the money.
   const bought =
     mayBePaid(done.party.name) && !isByClient(text) ? owed.filter(({ kind }) => kind === 'spent') : [];
