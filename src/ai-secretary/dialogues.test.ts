@@ -255,6 +255,12 @@ test.each(['십자가 240만에 달았고 절반만 받았어', '벽화 240만 �
   },
 );
 
+test('a figure without its unit is no word for all that is open', async () => {
+  for (const said of ['모레 새봄교회 십자가 달기로 160만', '응', '계약금30 받았어'])
+    await handleUserCommand(said);
+  expect(entriesOffered()[0]).toMatchObject({ vendorName: '새봄교회', amount: 300_000 });
+});
+
 test('of a part without its sum, the user says how much it was', async () => {
   await handleUserCommand(`${PARTY}에서 돈을 조금 보내주셨대, 다는 아니고 일부만`);
   expect(lastText()).toContain('얼마인가요');

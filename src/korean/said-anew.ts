@@ -51,7 +51,15 @@ export function withoutTakenBack(text: string, today: string): string {
 /** 60 아니고 65만원, 90에서 85로: whoever tells both sums may leave out the unit. */
 const SHORT_FORMER = /(?<![\d.,])(\d{2,4})(?=[이가]?\s?(?:아니[라고]|말고|에서)\s?\d{2,4}(?:만|으?로|에\s))/;
 const SHORT_SUM = /(?<=\d만원(?:에서|[이가]?\s?(?:아니[라고]|말고))\s?)(\d{2,4})(?=으?로|에\s)/;
-export const withUnits = (text: string) => text.replace(SHORT_FORMER, '$1만원').replace(SHORT_SUM, '$1만원');
+/** 깎아줬어 150으로 */
+const SET_BEHIND = /((?:깎|내[려렸]|올[려렸])[가-힣]*)\s(\d[\d,.]*[천백만]*원?으?로)(?=[.!~]*$)/;
+const SHORT_SET = /(?<![\d.,])(\d{2,4})(?=으로\s?(?:깎|내[려렸]|올[려렸]))/;
+export const withUnits = (text: string) =>
+  text
+    .replace(SET_BEHIND, '$2 $1')
+    .replace(SHORT_SET, '$1만원')
+    .replace(SHORT_FORMER, '$1만원')
+    .replace(SHORT_SUM, '$1만원');
 
 const SETS =
   '변경|수정|정정|조정|고[쳐치]|바[꿔꾸뀌뀜]|증액|감액|인[상하]|올[라랐려렸리린림]|내[려렸리린림]|낮[추춰췄춤]|깎';

@@ -114,6 +114,7 @@ const verbOf = new Map<string, Verb>();
 const formOf = new Map([
   ['하', '해'],
   ['되', '돼'],
+  ['시', '셔'],
 ]);
 for (const settled of ['정산', '계산']) verbOf.set(settled, 'receive');
 /** The stems and the forms of a table, each as a part of a pattern. */
@@ -270,7 +271,9 @@ const ENDINGS: readonly [mood: Mood, pattern: string, isNegated?: boolean][] = [
   ],
   // 등록하고, 받아서, 보냈는데
   ['link', raw`${WAS}(?:고|는데|지만|으니)${REST}`],
-  ['link', raw`${STEM}(?:고|면서|는데|${FINAL_N}데|니까|지만)${END}`],
+  ['link', raw`${STEM}${HONORIFIC}(?:고|면서|는데|${FINAL_N}데|니까|지만)${END}`],
+  // 40만원 드리고
+  ['link', raw`(?<word>${behindMoney(moneyStems)})${HONORIFIC}고${END}`],
   ['link', raw`${FORM}서${END}`],
   // 받았어
   ['done', raw`${WAS}${REST}`],
@@ -385,7 +388,8 @@ export const asLink = (modifier: string) =>
  * come, 취소하고 as 취소해줘 and 보내고 as 보내야 돼.
  */
 export function saidInFull(clause: string, mood: Mood = 'done'): string {
-  const told = clause.replace(/(?:고|는데|지만|서)$/, '');
+  // But 연말이라고 says why.
+  const told = clause.replace(/(?:(?<![라다려])고|는데|지만|서)$/, '');
   // 각재 입고
   const isNoun = ({ mood, end }: VerbSpan) => mood === 'noun' && end === clause.length;
   if (told === clause || findVerbs(clause).some(isNoun)) return clause;

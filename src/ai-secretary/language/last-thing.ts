@@ -2,7 +2,7 @@
  * What is said right after something was booked or shown, without naming it again: 비 온대 모레로 미뤄줘, 그거 토요일에 한 거야, 취소해줘 딴데서 한대. It is
  * about that thing where it names no matter of its own: no other client or work.
  */
-import { findAmounts } from '../../korean/money/amounts';
+import { sumsIn } from '../../books/titles/named-sums';
 import { RULES_OUT } from '../../korean/said-anew';
 import type { Span } from '../../korean/span';
 import { findVerbs, isOfMoney, type VerbSpan } from '../../korean/verbs';
@@ -53,7 +53,7 @@ export function changeOfLast(text: string, thing: LastThing, around: Surrounding
   const isMoved = clauses.some(({ verbs: said }) => said.some(({ verb }) => verb === 'move'));
   const looking = isMoved ? 'ahead' : undefined;
   const { days, times, spans } = readFacts(text, { ...around, looking });
-  const isNew = findAmounts(text).length > 0 || namesNewMatter(text, thing, around);
+  const isNew = sumsIn(text).length > 0 || namesNewMatter(text, thing, around);
   if (isNew || isAsking(readSentence(text, around))) return undefined;
   const isThatDay = days.every(({ from }) => from === thing.date);
   const off = clauses.find(({ text: said, verbs }) => {

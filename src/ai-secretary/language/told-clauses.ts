@@ -1,8 +1,8 @@
 /** What is told in several clauses. */
 
 import { mattersIn } from '../../books/titles/several-matters';
-import { clauseStarts } from '../../books/titles/statements';
-import { withoutDeduction, withoutSetOff } from '../../books/titles/told-sums';
+import { clauseStarts, withoutRestToldAgain } from '../../books/titles/statements';
+import { withoutDeduction, withoutSetOff, withPlainSums } from '../../books/titles/told-sums';
 import { findAmounts } from '../../korean/money/amounts';
 import { findVerbs, isOfMoney, saidInFull, type VerbSpan } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';
@@ -32,7 +32,8 @@ function withoutOpenMoney(reading: Reading): Reading | undefined {
 
 /** Whatever is still to come changes nothing in the books. */
 export function readTold(said: string, surroundings: Surroundings): Reading {
-  const { text: plain, deduction } = withoutDeduction(withoutSetOff(said));
+  const told = withoutRestToldAgain(withPlainSums(withoutSetOff(said)));
+  const { text: plain, deduction } = withoutDeduction(told);
   const reading = { ...readSentence(plain, surroundings), ...(deduction && { deduction }) };
   return withoutOpenMoney(reading) ?? reading;
 }

@@ -4,6 +4,7 @@ import { type DaySpan, findDays } from '../../korean/days';
 import { lengthsIn } from '../../korean/lengths';
 import { isDeadline } from '../../korean/looking';
 import { findAmounts } from '../../korean/money/amounts';
+import { withoutBreakdown } from '../../korean/money/breakdowns';
 import { findParties } from '../../korean/names/parties';
 import { isBill, isRegularCost } from '../../korean/own-costs';
 import { findQuantities } from '../../korean/quantities';
@@ -47,7 +48,8 @@ export function daysToRemind<Day extends Pick<DaySpan, 'from'>>(days: readonly D
 }
 
 /** 송금하기, 줘야 돼, 준대, 잔금 270만 담주 금욜: with its goods or work beside it, a sum is owed from now on instead. */
-export function remindsOfMoney(text: string, said = today()): boolean {
+export function remindsOfMoney(typed: string, said = today()): boolean {
+  const text = withoutBreakdown(typed);
   const verbs = findVerbs(text);
   const moves = verbs.filter((verb) => isOfMoney(verb) && verb.mood !== 'modifier');
   if (moves.some(({ mood, isNegated }) => mood === 'done' && !isNegated)) return false;

@@ -398,9 +398,12 @@ function optionsFor(title: string, client: string): MoneyOption[] {
   const part = isShareOfOpen(text, known, price) ? 0 : paid;
   const customer = parse.hasPrice ? parse.vendorName : buyerIn(text.replace(STARTS_EARLIER, ''), client);
   const deal = { text, known, customer, part };
-  const isOfBooks = /수금/.test(tags) || (parse.hasPrice && !parse.changesOrder && isOfJobInBooks(parse));
+  const isCollected = tags.includes('수금');
+  const isOfBooks =
+    (isCollected && known !== '') || (parse.hasPrice && !parse.changesOrder && isOfJobInBooks(parse));
   const kinds = kindsOf(text, known);
-  const [likeliest, ...others] = new Set(isOfBooks ? ['received' as const, ...kinds] : kinds);
+  const told: MoneyKind[] = isOfBooks ? ['received'] : isCollected ? ['paid'] : [];
+  const [likeliest, ...others] = new Set([...told, ...kinds]);
   // Which of several sums is the price is chosen along with the likeliest kind.
   const first = sums
     .map((sum) => optionOf(likeliest!, sum, deal))

@@ -9,7 +9,7 @@ import { findQuantities } from '../../korean/quantities';
 import { readText } from '../../korean/read';
 import { withoutSpans } from '../../korean/text';
 import { peopleNamedIn } from '../../korean/trade-words';
-import { findVerbs, isOfMoney } from '../../korean/verbs';
+import { endsClause, findVerbs, isOfMoney, isPredicate } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';
 import { sumOf } from '../rules/amounts';
 import { appointmentIn, daysOfWork } from './appointment';
@@ -83,9 +83,26 @@ export function withoutSum(work: string, totals: readonly number[]): string {
     .join(' ');
 }
 
+const SAYS_HOW = new RegExp(`^${wordsFor('means', 'credit', 'unpaid', 'transfer', 'rest')}(?![가-힣]{2})`);
+const BY_MEANS = new RegExp(`${wordsFor('means')}(?:으?로)?\\s*$`);
+/** 크레인 30만원, but neither 가져왔는데 30만원 nor 현금 30만원: what the sum behind it is for. */
+const namesThingOf = (between: string) =>
+  readText(between).some(({ kind }) => kind !== 'amount') ||
+  between
+    .split(/[\s,+/·()]+/)
+    .some(
+      (word) =>
+        /^[가-힣A-Za-z]{2}/.test(word) &&
+        !SAYS_HOW.test(word) &&
+        !findVerbs(word).some(({ verb }) => verb !== 'work') &&
+        !isPredicate(word) &&
+        !endsClause(word) &&
+        !/(?:고|[은는던]데|서)$/.test(word),
+    );
+
 /** "100만원 할인 5만", "100만원 네고 95만", "12만원에서 10만원", "6만원 5만원에 해줌" */
 const LOWERS = new RegExp(
-  `${wordsFor('discount')}|할인가|깎|빼|(?<=[원만천백\\d])(?:에서|인데)|→|->|[원만천]에\\s?(?:해|하기|함|했|맞춰|드[리렸림])(?!.*\\d)`,
+  `${wordsFor('discount')}|할인가|깎|빼|(?<=[원만천백\\d])(?:에서|인데)|→|->|[원만천](?:에|으로)\\s?(?:해|하기|함|했|맞춰|드[리렸림]|얘기|합의)(?!.*\\d)`,
   'i',
 );
 /** "9만원인데 7만원만 받았어" */
@@ -198,6 +215,12 @@ function totalOf(text: string, sums: readonly number[], amounts: readonly Amount
   // Of "간판 60만원 계약금 20만원" one is a part of the other, of "배너 9만원 시트 5만원 외상" none.
   const parts = ['deposit', 'included', ...(REST.test(text) ? ['balance'] : [])];
   const prices = sums.filter((_, at) => !parts.includes(amounts[at]?.role ?? ''));
+  // "합판 72만원어치 가져왔는데 30만원만 주고 왔어": nothing adds them up.
+  const isAlone = ({ start }: Amount, at: number) =>
+    at > 0 && !namesThingOf(text.slice(amounts[at - 1]!.end, start));
+  // "현금 7만원 카드 10만원 받음"
+  const areByMeans = amounts.every(({ start }) => BY_MEANS.test(text.slice(0, start)));
+  if (prices.length === amounts.length && !areByMeans && amounts.some(isAlone)) return 0;
   return sumOf(prices[0] ? prices : sums, (sum) => sum);
 }
 
@@ -280,7 +303,17 @@ export function pricePaidInPart(text: string): number[] {
     return ofPrice[0] ? ofPrice : [paid + rest, paid];
   }
   const amounts = findAmounts(text);
-  const marked = amounts.flatMap((sum) => (sum.isBare ? [] : wonIn(text, sum)));
+  const priced = amounts.flatMap((sum) => (sum.isBare ? [] : wonIn(text, sum)));
+  const isOfPrice = (at: number) => !namesThingOf(text.slice(amounts.at(at - 1)?.end, amounts.at(at)?.start));
+  // "냉장고 수리 18만원 부품값 6만원인데 18만원만 입금": both are the price.
+  const marked =
+    priced.length === 3 &&
+    priced.length === amounts.length &&
+    isOfPrice(-1) &&
+    !isOfPrice(-2) &&
+    !OF_WHOLE.test(text)
+      ? [priced[0]! + priced[1]!, priced[2]!]
+      : priced;
   const [first = 0, last = 0, more] = marked[1] ? marked : figuresIn(text);
   const isDepositFirst = first < last && isPriceLast(text);
   const [price, paid] = isDepositFirst ? [last, first] : [first, last];
@@ -290,7 +323,8 @@ export function pricePaidInPart(text: string): number[] {
     !isLowered(text, amounts) &&
     (isDepositFirst ||
       [NAMES_DEPOSIT, CAME_IN_PART].some((part) => part.test(text)) ||
-      hasNote(text, 'come', 'part'));
+      hasNote(text, 'come', 'part') ||
+      (amounts[1] !== undefined && isOfPrice(-1) && hasNote(text, 'may-come')));
   const [one, second] = amounts;
   const between = one && second ? text.slice(one.end, second.start) : undefined;
   // "시트지 28만원인데 10만원 선지급했음": what is paid out behind a price, and not for other goods, is a part of it.

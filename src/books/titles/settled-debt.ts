@@ -68,7 +68,8 @@ export function paysOpenBill(text: string, party: string, sums: readonly number[
   );
   if (!party || !claim.open[0] || !hasMoved) return false;
   if (isSupplier(party) && TOGETHER.test(text) && sums.some((sum) => isOwed(claim, sum))) return true;
-  const [, ...what] = PRICED.exec(withoutNames(text)) ?? [];
+  const [, ...what] =
+    PRICED.exec(withoutNames(text).replace(/^\s*(?:에서|한테서?|에게서?|께서)\s/, ' ')) ?? [];
   const words = what.filter((word) => /^\D{2,}$/.test(word ?? ''));
   return (
     words[0] !== undefined &&

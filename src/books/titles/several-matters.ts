@@ -28,8 +28,9 @@ import { partyNames } from '../party/vendors';
 import { sumOf } from '../rules/amounts';
 import { isAnyShop, soundsLikeCustomer, withoutParticle } from './new-client';
 import { namesGoods } from './priced-parts';
-import { clauseStarts, ENDS, isOwnCost, mattersOfParty } from './statements';
+import { clauseStarts, ENDS, mattersOfParty } from './statements';
 import { findCustomers } from './title-client';
+import { unitPricesIn, withoutNetPrice } from './told-sums';
 
 /** 하늘카페 말고 미소치과: only one of them is meant. */
 const IS_INSTEAD = /말고|아니[고라]|대신/;
@@ -97,9 +98,18 @@ function likelyIn(text: string) {
   // 참숯골 80만 입금 / 별내음 25만 입금, 박기공 28만 조공 16만: what stands where others are named is rather a name.
   const isAlike = ({ name, likelihood, isBeforeSum }: (typeof words)[number]) =>
     isRow && isBeforeSum && (likelihood > 0.02 || isWorker(name));
+  // 늘봄세탁소 까치문구 5만씩, but not 늘봄세탁소 시트 5만씩
+  const isBesideName = ({ name, start, likelihood, isBeforeSum }: (typeof words)[number]) =>
+    isBeforeSum &&
+    likelihood > 0.02 &&
+    !isOfTrade(name) &&
+    IS_EACH.test(text) &&
+    words.some((word) => word.end + 1 === start && seemsNamed(word));
   const isNone = (name: string) =>
     name.length < 2 || (isNobody(name) && !isWorker(name)) || isAct(name) || endsClause(name);
-  return words.filter((word) => !isNone(word.name) && (seemsNamed(word) || isAlike(word)));
+  return words.filter(
+    (word) => !isNone(word.name) && (seemsNamed(word) || isAlike(word) || isBesideName(word)),
+  );
 }
 
 /** Whom the line names, also those whom the books don't know. */
@@ -128,18 +138,19 @@ const COST = /(?<=^(?:이?랑|하고|[와과,])?\s*)(?!(?:이?랑|하고|[와과
  * a client's job they are one.
  */
 function withCosts(text: string, named: Named[]): Named[] {
-  const sums = findAmounts(text).filter(({ role }) => role !== 'vat');
+  const units = unitPricesIn(text).map(({ start }) => start);
+  const sums = findAmounts(text).filter(({ role, start }) => role !== 'vat' && !units.includes(start));
   const isOfClient = named.some(({ name }) => !isWorker(name) && !peopleNamedIn(name));
   const pieces = sums.map(({ end }, at) => text.slice(sums[at - 1]?.end, end));
-  // 어제 자재 30만 오늘 인건비 40만
-  const areApart = isOwnCost(text) || pieces.every((piece) => findDays(piece, { today: today() })[0]);
-  if (!sums[1] || isOfClient || !areApart || likelihood('income', text) > 0.1) return named;
+  if (!sums[1] || isOfClient || likelihood('income', text) > 0.1) return named;
   // 점심 2만원 저녁 3만원 총 5만원, 월세 88만원 중에 50만원
   const all = sumOf(sums, ({ value }) => value);
   if (sums.some(({ value, end }) => (sums[2] && value * 2 === all) || /^\s?중/.test(text.slice(end))))
     return named;
+  const clauses = clauseStarts(text);
   const costs = sums.map(({ start: to }, at): Named => {
-    const from = sums[at - 1]?.end ?? 0;
+    const former = sums[at - 1]?.end ?? 0;
+    const from = Math.max(former, clauses.findLast((clause) => clause < to) ?? 0);
     const [payee] = within(named, from, to);
     const bill = billIn(pieces[at]!);
     const day = findDays(text.slice(from, to), { today: today() }).at(-1)?.end ?? 0;
@@ -318,7 +329,10 @@ function partedByParties(text: string, parties: readonly Named[]): string[] {
     const end = starts[at + 1] ?? text.length;
     const said = text.slice(start, end).replace(/(?:[\s/]|\s그리고)+$/, '');
     // A day in front of the first party is that of all, unless the others have theirs. But what was done has no day to come.
-    const isToCome = leadDay && leadDay.from > today() && clauses.includes(start);
+    const isOther =
+      within(days, start, end)[0] ||
+      within(verbs, start, end).some(({ mood }) => ['done', 'link'].includes(mood));
+    const isToCome = leadDay && leadDay.from > today() && clauses.includes(start) && isOther;
     const isLed = (!at || !isToCome) && isNamed(start);
     const isVisit =
       at &&
@@ -371,7 +385,7 @@ const JOINED_NOTE = new RegExp(
 
 /** What the line tells of each party, as a line of its own; the line itself where it tells of one. */
 function toldOfEach(line: string, names: PartyNames = partyNames()): string[] {
-  const text = collapseSpaces(line.replace(JOINED_NOTE, '$1, '))
+  const text = collapseSpaces(withoutNetPrice(line).replace(JOINED_NOTE, '$1, '))
     .replace(NEXT_DOOR, '')
     .replace(NEXT_HOME, '$1 $&');
   const parties = withCosts(text, partiesIn(text, names));

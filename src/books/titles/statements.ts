@@ -23,7 +23,7 @@ import { isOwed } from '../rules/claims/instalments';
 import { claimOn } from '../rules/ledger/ledgers';
 import { appointmentIn } from './appointment';
 import { isWageAlone, remindsOfMoney } from './money-to-come';
-import { sumsIn } from './named-sums';
+import { pricePaidInPart, sumsIn } from './named-sums';
 import { guessNewClient, soundsLikeCustomer, withoutParticle } from './new-client';
 import { withOthersBill } from './others-bill';
 import { hasInvoice, portionsIn, shareOf } from './payment-note';
@@ -31,7 +31,7 @@ import { namedPayee, payoutIn } from './payout';
 import { hasProduct, namesGoods } from './priced-parts';
 import { seemsSpent } from './spending';
 import { clientsIn, withoutNames } from './title-client';
-import { withoutWithheldTax, withPriceInUnits } from './told-sums';
+import { withoutWithheldTax, withPlainSums, withPriceInUnits } from './told-sums';
 
 const LINK = /(?:고|는데|지만|[아어해]서)$/;
 /** 계약금 100만원, | 입금 / | 220만원이고 | */
@@ -93,7 +93,7 @@ const NAMES_DEPOSIT = new RegExp(wordsFor('deposit'));
 const NAMES_REST = new RegExp(`${wordsFor('rest')}|나머[지진]|남은|(?<![가-힣])절?반은`);
 /** What may stand beside them: 마저, 계좌로, 예정이야, 잊지 않게 해줘 */
 const BESIDE =
-  /[()]|(?<![가-힣])(?:다|마저|나눠서?|꼭|아직|그때|(?:계좌|현금|통장)로?|예정\S*|이?[야래임]|(?:한[다대]|하[네고기셔]|[했함카캤칸]|합니)\S*|(?:잊지|까먹지)\s(?:않|말)\S*(?:\s해\s?\S+)?)(?![가-힣])|(?<!\S)[은는이도에,.]+(?!\S)/g;
+  /[()]|(?<![가-힣])(?:다|마저|나눠서?|꼭|아직|그때|그대로|(?:계좌|현금|통장)로?|예정\S*|이?[야래임]|(?:한[다대]|하[네고기셔]|[했함카캤칸]|합니)\S*|(?:잊지|까먹지)\s(?:않|말)\S*(?:\s해\s?\S+)?)(?![가-힣])|(?<!\S)[은는이도에,.]+(?!\S)/g;
 /** 외상 |, 시공 완료 |, 가져왔는데 |: what follows is told for itself. */
 const IS_SAID = new RegExp(
   `(?:${wordsFor('credit', 'unpaid', 'owed')}|끝|완료|발행|${IN_PAST}[가-힣]*)[,.\\s]*$`,
@@ -112,9 +112,9 @@ function isBeside(said: string, told: string): boolean {
   if (IS_GIVER.test(said)) return !namesGoods(word);
   return !isOfTrade(word) && likelyNames(said).every(({ likelihood }) => likelihood < 0.5);
 }
-/** 돈은 수요일까지 넣어줘야 돼 */
+/** 돈은 수요일까지 넣어줘야 돼, 절반은 내일 넣고 */
 const isPutIn = (text: string, { mood, start }: VerbSpan) =>
-  mood === 'coming' && text.startsWith('넣', start);
+  ['coming', 'link'].includes(mood) && text.startsWith('넣', start);
 /** How much it counts that a clause names money, beside how such ones are usually meant. */
 const KNOWN = 2;
 
@@ -556,6 +556,85 @@ function workDayIn(text: string): WorkDay | undefined {
 }
 
 const isMoneyOnly = ({ isMoved, sums }: Clause) => isMoved && !sums[1];
+
+/** 절반은, 반만, 반씩 */
+const SHARE = /(?<![가-힣\d])(?:절반|반)([은을만씩]?)(?=\s)/g;
+/** 반은 주고 | 반은 16일에 주기로: of the price that is named before, or of what is open. */
+function withSharesAsSums(text: string): string {
+  const shares = [...text.matchAll(SHARE)];
+  const sums = findAmounts(text);
+  // 간판 240만에 달았고 절반만 받았어: whoever reads a title knows that.
+  if (!shares[1] && sums[0] && !NAMES_REST.test(text.slice(shares[0]?.index).replace(SHARE, ' ')))
+    return text;
+  const isOfMoneyAt = ({ index }: RegExpMatchArray) => {
+    const [verb] = ownVerbs(text.slice(index));
+    return verb !== undefined && (isOfMoney(verb) || isPutIn(text.slice(index), verb));
+  };
+  if (!shares[0] || !shares.every(isOfMoneyAt) || sums.some(({ start }) => start > shares[0]!.index))
+    return text;
+  const [claim, other] = [true, false].flatMap((isSales) => {
+    const { total } = claimOn(clientsIn(text)[0]?.name ?? '', isSales);
+    return total > 0 ? total : [];
+  });
+  const whole = sums.at(-1)?.value ?? (other ? undefined : claim);
+  return whole
+    ? text
+        .replace(SHARE, (_, particle: string) => `${won(whole / 2)}${particle}`)
+        .replace(/(?<=\d[천백만]*원?)(?=\s\d[\d,]*만?원[은을만])/, ' 중에')
+    : text;
+}
+
+const FALLS_SHORT = /(?<!\S)(?:덜|모자|부족)/;
+/** 56만원 중에 50만원 들어왔네 | 6만원 덜 왔어, 총 180만원에 계약금 60만원 받았고 | 잔금 120만원은 설치하고 받기로 했어: what is left follows. */
+export function withoutRestToldAgain(text: string): string {
+  const [price, paid, rest, more] = findAmounts(text).filter(({ role }) => role !== 'vat');
+  if (!price || !paid || !rest || more || price.value - paid.value !== rest.value) return text;
+  const start = clauseStarts(text).findLast((clause) => clause <= rest.start && clause > paid.end);
+  const said = text.slice(start);
+  const isRest =
+    NAMES_REST.test(said) ||
+    /남[음았]/.test(said) ||
+    FALLS_SHORT.test(said) ||
+    ownVerbs(said).some(({ mood }) => mood === 'coming');
+  return start && isRest && !findDays(said, { today: today() })[0]
+    ? saidInFull(text.slice(0, start).replace(ENDS, ''))
+    : text;
+}
+
+const OF_SEVERAL = /(?:[두세네]|\d)\s?(?:군데|곳)(?:에?서)?\s/;
+/** 어제 두 군데서 30만원, 45만원 들어왔어: nothing makes them one. */
+function paymentsIn(text: string): string[] {
+  const sums = findAmounts(text);
+  const isJoined = ({ start }: Span, at: number) =>
+    !at || /^(?:,|이?랑|하고|[와과])\s$/.test(text.slice(sums[at - 1]!.end, start));
+  const verb = ownVerbs(text).find(({ start }) => start >= (sums.at(-1)?.end ?? 0));
+  const isMoved = verb && isOfMoney(verb) && verb.mood === 'done' && !verb.isNegated;
+  if (!sums[1] || !isMoved || namesGoods(text) || isOwnCost(text)) return [];
+  if (!sums.every((sum, at) => !sum.role && !sum.per && isJoined(sum, at))) return [];
+  const said = text.replace(OF_SEVERAL, '');
+  const [first, last] = [sums[0]!, sums.at(-1)!];
+  const cut = text.length - said.length;
+  return sums.map(({ value }) =>
+    collapseSpaces(`${said.slice(0, first.start - cut)} ${won(value)} ${said.slice(last.end - cut)}`),
+  );
+}
+
+const IN_A_ROW = /^[\s,·/]*(?:(?:이?랑|하고|[와과])\s)?$/;
+/** 20일, 30일, 다음달 10일에 40만원씩: so much on each of them. */
+function withSumOfEachDay(text: string): string {
+  const days = findDays(text, { today: today() });
+  const isBeside = (one: Span, next: Span) => IN_A_ROW.test(text.slice(one.end, next.start));
+  const sum = findAmounts(text).find(({ per }) => per === '개');
+  const last = days.findLastIndex((day) => sum && isBeside(day, sum));
+  if (!sum || last < 1) return text;
+  const first = days.findLastIndex((day, at) => at <= last && !(at && isBeside(days[at - 1]!, day)));
+  const row = days
+    .slice(first, last + 1)
+    .map(({ start, end }) => `${text.slice(start, end).trim()} ${won(sum.value)}`);
+  return row[1]
+    ? `${text.slice(0, days[first]!.start)}${row.join(', ')} ${text.slice(sum.end).trim()}`
+    : text;
+}
 /** The work with its day: in the clause that has its price, or by itself where only money of it is told. */
 function workOn({ when, act }: WorkDay, first: Clause): string {
   const { text } = first;
@@ -665,6 +744,9 @@ function withReminder(matters: readonly string[], promise: Promised, told: Told)
   const named = findAmounts(text);
   const promised = sumOf(promise.parts, ({ sum }) => sum);
   const claim = claimOn(party, !isSpent).total;
+  const [whole = 0, part = 0] = pricePaidInPart(text);
+  // 200만원 중에 80만원은 저번에 받았고 | 나머지 120만원은 다음주에 준대, while just that is open
+  if (claim && claim === whole - part && [0, claim].includes(promised)) return remindOf(claim);
   const [come] = clauses.find(({ isMoved }) => isMoved)?.sums ?? [];
   const moved = come?.value ?? 0;
   const isOne = !clauses[1];
@@ -689,7 +771,8 @@ function withReminder(matters: readonly string[], promise: Promised, told: Told)
   const share = shareOf(portionsIn(text));
   const [price, other] = clauses.flatMap(({ sums, isMoved }) => (isMoved && !share ? [] : sums));
   const owed = price && !other ? price.value * (1 - share) : claim;
-  const reminders = remindOf(Math.max(0, deal?.open ?? owed - (share ? 0 : moved)));
+  const rest = whole && !share ? whole - part : owed - (share ? 0 : moved);
+  const reminders = remindOf(Math.max(0, deal?.open ?? rest));
   // 우림전기가 110만원 계산서 보냈는데 | 말일까지 입금해달래
   if (isSpent && BILL.test(text) && !hasInvoice(text))
     return [text.replace(SUBJECT, '$1에서').replace(BILL_SENT, '청구서 왔어'), ...reminders];
@@ -704,12 +787,16 @@ function withReminder(matters: readonly string[], promise: Promised, told: Told)
 export function mattersOfParty(typed: string): string[] {
   // 72만원 3.3% 떼고 696,240원 송금함: paid in full
   if (withoutWithheldTax(typed) !== typed) return [typed];
-  const text = withUnits(withOthersBill(typed)).replace(DAY_JOINED, '$& ');
-  const visits = visitsIn(text);
-  if (visits[1]) return visits;
+  const plain = withPlainSums(withUnits(withOthersBill(typed)).replace(DAY_JOINED, '$& '));
+  const text = withSumOfEachDay(withSharesAsSums(withoutRestToldAgain(plain)));
+  const apartFromStart = [visitsIn(text), paymentsIn(text)].find((matters) => matters[1]);
+  if (apartFromStart) return apartFromStart;
   const day = workDayIn(text);
   const promise = promiseIn(day?.told ?? text);
-  const told = (promise?.told ?? day?.told ?? text).replace(ENDS, '').replace(promise ? IS_SUM : '', '');
+  const told = (promise?.told ?? day?.told ?? text)
+    .replace(ENDS, '')
+    .replace(/\s중에$/, '')
+    .replace(promise ? IS_SUM : '', '');
   const isSpent = promise ? isToBePaid(text, told, promise) : isSpentIn(told);
   const clauses = clausesIn(told, promise !== undefined && isSpent);
   const [first] = clauses as [Clause];
@@ -718,7 +805,7 @@ export function mattersOfParty(typed: string): string[] {
   // 60만 보냈고 | 40만 남았는데 | 말일에 준대
   if (promise && clauses[1] && /남[았음는]/.test(clauses.at(-1)!.text))
     promise.parts[0]!.sum ||= clauses.pop()!.sums[0]?.value ?? 0;
-  const party = partyOf(clauses[0]!.text, isSpent);
+  const party = partyOf(clauses[0]!.text, isSpent) || partyOf(told, isSpent);
   const deal = dealIn(clauses, isSpent);
   const done = clauses[1] ? (deal ? [deal.text] : apart(clauses, party)) : [saidInFull(clauses[0]!.text)];
   const matters = day && isMoneyOnly(first) ? [...done, workOn(day, first)] : done;

@@ -1,25 +1,36 @@
 /** Sums that a text names besides the one that is meant: what one piece costs, and what a card company has counted up. */
+import { today } from '../../core/values/dates';
+import { findDays } from '../../korean/days';
 import { type Amount, findAmounts } from '../../korean/money/amounts';
 import { SUM } from '../../korean/money/numerals';
 import { findQuantities } from '../../korean/quantities';
-import { collapseSpaces, wordsLeft } from '../../korean/text';
+import { readText } from '../../korean/read';
+import { withUnits } from '../../korean/said-anew';
+import type { Span } from '../../korean/span';
+import { collapseSpaces, withoutSpans, wordsLeft } from '../../korean/text';
+import { findTimes } from '../../korean/times';
+import { findVerbs, isOfMoney } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';
+import { isWages } from '../documents/carry-over';
 import { daysOfWork } from './appointment';
 
 /** On a card's slip: 누적 1,234,000원 */
 const COUNTED_UP = /누(?:적|계)(?:\s?(?:금액|액))?\s*[:：]?\s*[\d,]+\s?원?/g;
 
 /** "목수 2명 28만원씩 56만원" names one sum, and what each of them gets. */
-export function withoutUnitPrice(text: string): string {
+export function unitPricesIn(text: string): Amount[] {
   const amounts = findAmounts(text);
   const counts = findQuantities(text).map(({ value }) => value);
   const all = counts.reduce((product, count) => product * count, daysOfWork(text));
-  const units = amounts.filter(({ per, value, end }, at) => {
+  return amounts.filter(({ per, value, end }, at) => {
     const total = amounts[at + 1];
     const times = per && total && !total.per ? total.value / value : 0;
     const isBeside = total && /^[\s,=(]*(?:해서|이면|이니까?)?\s*$/.test(text.slice(end, total.start));
     return times > 1 && Number.isInteger(times) && (isBeside || times === all || counts.includes(times));
   });
+}
+export function withoutUnitPrice(text: string): string {
+  const units = unitPricesIn(text);
   return units[0] ? collapseSpaces(wordsLeft(text, units)) : text;
 }
 
@@ -65,7 +76,27 @@ const SHORT_PART = new RegExp(
   `(?<=\\d만(?:인데|이고|에).*\\s)[1-9]\\d{1,2}(?=\\s(?:(?:먼저|우선|일단)\\s)?(?:받|주[셨심]|[줬줌]|보[냈냄]|들어|${wordsFor('transfer', 'came')}))`,
 );
 export const withPriceInUnits = (text: string) =>
-  text.replace(SHORT_PRICE, '$&만').replace(SHORT_PART, '$&만');
+  withSumsThatFit(text).replace(SHORT_PRICE, '$&만').replace(SHORT_PART, '$&만');
+
+const FIGURE =
+  /(?<![\d.,:/~A-Za-z가-힣-])[1-9]\d{0,3}(?=(?:[은을]|에서?|중(?:에서?)?)?(?:[\s,.)]|$)|받|남|들어|보[내냈냄])/g;
+const STILL_OPEN = new RegExp(`${wordsFor('rest')}|나머지|남[은음았]`);
+/** 45만 30 받고 15 남음, 총 180에 계약금 60 받았고 잔금 120: figures that add up are sums. */
+function withSumsThatFit(text: string): string {
+  const others: Span[] = [...readText(text), ...findDays(text, { today: today() }), ...findTimes(text)];
+  const figures = Array.from(withoutSpans(text, others).matchAll(FIGURE), ({ 0: said, index }) => ({
+    value: Number(said) * 10_000,
+    end: index + said.length,
+  }));
+  const isOpen = STILL_OPEN.test(text) || findVerbs(text).some(({ mood }) => mood === 'coming');
+  if (!figures[0] || !isOpen) return text;
+  const sums = [...findAmounts(text).filter(({ role }) => role !== 'vat'), ...figures].map(
+    ({ value }) => value,
+  );
+  const all = sums.reduce((total, value) => total + value, 0);
+  if (!sums[2] || !sums.some((sum) => sum * 2 === all)) return text;
+  return figures.reduceRight((left, { end }) => `${left.slice(0, end)}만${left.slice(end)}`, text);
+}
 
 const COMES = new RegExp(`^\\s?(?:${wordsFor('receive', 'transfer', 'came')}|받[았은])`);
 /** "철판값 110만원 빼고 865만원 입금": it may be what the firm owes them. */
@@ -95,6 +126,48 @@ export function withoutDeduction(text: string): { text: string; deduction: numbe
   return { text: rest, deduction: taken.value };
 }
 
+/** 간판값 120만원 중에 일부만 들어왔어: so much has not come. */
+const WHOLE_OF_SOME = new RegExp(String.raw`${SUM}\s?중(?:에서?)?\s(?=일부|조금)`);
+
+/** 마영철이 50만원 당겨달래서 30만원만 줬어: he gets it, and was owed no more. */
+const WAS_ASKED = new RegExp(String.raw`${SUM}\s?(?=(?:\S+\s?)?달(?:래서|라길래|라고\s?해서)\s\d)`);
+const withoutAskedSum = (text: string) =>
+  WAS_ASKED.test(text) ? text.replace(WAS_ASKED, '').replace(/^(\S{2,})[이가](?=\s)/, '$1한테') : text;
+
+/** 56만원 들어와야 되는데 50만원만 들어왔어: a part of it has come. */
+function withPartOfOwed(text: string): string {
+  const [owed, come] = findAmounts(text);
+  const between = owed && come ? text.slice(owed.end, come.start).trim() : '';
+  const [verb] = findVerbs(between);
+  const isOwed = verb && isOfMoney(verb) && verb.mood === 'coming' && verb.end === between.length;
+  return isOwed && between.endsWith('데') && come!.value < owed!.value
+    ? `${text.slice(0, owed!.end).trimEnd()} 중에 ${text.slice(come!.start)}`
+    : text;
+}
+
+const NAMES_VAT = /부가(?:가치)?세|VAT|부별/i;
+/** 40만원에 부가세 4만원, 44만원; 150만원에 부가세 별도라 165만원: the last one is the price. */
+export function withoutNetPrice(text: string): string {
+  const sums = findAmounts(text).filter(({ role }) => role !== 'vat');
+  for (const [at, net] of sums.entries()) {
+    const total = sums.slice(at + 1).find(({ value }) => Math.abs(net.value * 1.1 - value) <= 1);
+    const between = text.slice(net.start, total?.start);
+    if (!total || !NAMES_VAT.test(between)) continue;
+    const days = findDays(between, { today: today() }).map(({ start, end }) => between.slice(start, end));
+    return collapseSpaces(
+      [text.slice(0, net.start), ...days, '부가세 포함', text.slice(total.start)].join(' '),
+    );
+  }
+  return text;
+}
+
+/** With what a text tells of its sums in the usual words: at most a price, what has moved of it, and what is still to come. */
+export const withPlainSums = (text: string) => {
+  const told = withPriceInUnits(withUnits(withoutAskedSum(text.replace(WHOLE_OF_SOME, ''))));
+  const sums = withoutNetPrice(withPartOfOwed(told));
+  return isWages(sums) ? sums : withoutUnitPrice(sums);
+};
+
 /** "타일 공급가액 500,000 부가세 50,000 합계 550,000" bills one sum, unless its total is another one. */
 function withoutVatApart(text: string): string {
   const parts = findAmounts(text).filter(
@@ -109,6 +182,6 @@ function withoutVatApart(text: string): string {
 }
 
 export const withSumsOfDeal = (typed: string): string => {
-  const { text } = withoutDeduction(withoutVatApart(typed.replace(INSTALMENTS, ' ')));
+  const { text } = withoutDeduction(withoutVatApart(withoutNetPrice(typed.replace(INSTALMENTS, ' '))));
   return collapseSpaces(withoutOwnCosts(text.replace(COUNTED_UP, ' ')).replace(/\(\s*\)/g, ' '));
 };

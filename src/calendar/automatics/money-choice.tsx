@@ -85,7 +85,8 @@ export function saidOption(text: string, options: readonly MoneyOption[]): Money
   );
   // Whom nobody has named owes no sale: "30만원 받음"
   if (options[0]?.isAnybodys) return undefined;
-  const isSaid = said && text.trimEnd().endsWith(` ${LABELS[said.kind]}`);
+  // "간판 150 반 받음"
+  const isSaid = said && !options[0]?.received && text.trimEnd().endsWith(` ${LABELS[said.kind]}`);
   return isSaid && options.every(({ sum }) => sum === said.sum) ? said : certainMoney(text, options);
 }
 

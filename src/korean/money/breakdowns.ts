@@ -17,12 +17,14 @@ export const addUpTo = (price: Amount, parts: readonly Amount[]) =>
   parts.every(({ per }) => !per) &&
   parts.reduce((sum, { value }) => sum + value, 0) === price.value;
 
-/** "간판 500만원 (채널 300만원, 돌출 200만원)" without the parts. */
+/** "간판 500만원 (채널 300만원, 돌출 200만원)", "잔금 80만원 (130만 중 50만 받음)": from what the price follows says nothing new. */
 export function withoutBreakdown(text: string): string {
   const amounts = findAmounts(text);
   return text.replace(/\([^()]*\)/g, (said, start: number) => {
     const price = amounts.findLast(({ end }) => end <= start);
     const parts = amounts.filter((amount) => amount.start > start && amount.end < start + said.length);
-    return price && parts.every(({ role }) => !role) && addUpTo(price, parts) ? ' ' : said;
+    const [whole, part, more] = parts;
+    const isLeft = whole && part && !more && whole.value - part.value === price?.value;
+    return price && parts.every(({ role }) => !role) && (isLeft || addUpTo(price, parts)) ? ' ' : said;
   });
 }

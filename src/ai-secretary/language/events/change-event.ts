@@ -72,7 +72,8 @@ export function readDeleteOrder(said: Reading): ParsedIntent | undefined {
   if (facts.amounts.length && !DELETES.test(reading.text.slice(order.start))) return undefined;
   // 55만원 카드 취소했어 is about a payment.
   if (facts.amounts.length && facts.senses.has('paid')) return undefined;
-  const [sum] = facts.amounts;
+  // 70만원짜리 50만원짜리 중에 50만원짜리는 취소됐어
+  const sum = facts.amounts.findLast(({ end }) => end <= order.start) ?? facts.amounts[0];
   const target = { ...targetOf(reading, facts, order), ...(sum && { sum: sum.value }) };
   const { date, keyword, isLastCreated } = target;
   const entered = enteredIn(facts);

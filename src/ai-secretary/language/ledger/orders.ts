@@ -365,8 +365,11 @@ function readOpenMoney(said: Reading): ParsedIntent | undefined {
   const isLater = facts.days.some(({ to }) => to > today);
   if (!facts.amounts.length) {
     // Numbers without a unit may be sums: 하늘카페 간판 62, 도배 250에 해주고 다 받았어. Else the books know what is open: 하늘카페 잔금 이미 받았어.
+    // 계약금 30 받았어, right after his job was entered
+    const isOfLast = !vendorName && !reading.newName && isAboutLedger(facts);
+    const whose = isOfLast ? (reading.lastVendor ?? '') : vendorName;
     const found = (/\d/.test(text) ? isMoved || !isLater : isMoved && party.isCertain)
-      ? openCard(reading, optionsFor(reading, vendorName))
+      ? openCard(reading, optionsFor(reading, whose), whose ? { vendorName: whose } : {})
       : undefined;
     // 전기요금 냈어
     const isPaidBill = isBill(text) && facts.verbs.some((verb) => isOfMoney(verb) && verb.mood === 'done');

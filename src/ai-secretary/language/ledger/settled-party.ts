@@ -1,6 +1,7 @@
 /** Money that has settled what is open: 하늘카페 입금됨. */
 import { claimOn } from '../../../books/rules/ledger/ledgers';
 import { moneyOptions } from '../../../books/titles/money';
+import { sumsIn } from '../../../books/titles/named-sums';
 import { portionsIn } from '../../../books/titles/payment-note';
 import { unsaidSum } from '../../../books/titles/unsaid-sum';
 import type { Span } from '../../../korean/span';
@@ -33,7 +34,7 @@ export function readSettledParty(reading: Reading, isAnyhow = false): ParsedInte
   const { facts, party, text, today, lastVendor = '' } = reading;
   const { verbs, senses, spans } = facts;
   const last = verbs.at(-1);
-  if (!last || !isOfMoney(last) || last.isNegated || facts.parties.length > 1 || facts.amounts[0])
+  if (!last || !isOfMoney(last) || last.isNegated || facts.parties.length > 1 || sumsIn(text)[0])
     return undefined;
   const isMoved = last.mood === 'done' || (last.mood === 'noun' && last === spans.at(-1));
   if (!isMoved || isAsking(reading)) return undefined;
