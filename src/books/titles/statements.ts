@@ -356,7 +356,7 @@ function dealIn(clauses: readonly Clause[], isPaidOut: boolean): Deal | undefine
 
 const NAMES_COST = new RegExp(`(?<![가-힣])${wordsFor('materialCost', 'hired')}`);
 /** 기름, 자재비, but not 출장비: none of the party's. */
-export const isOwnCost = (text: string) => isBill(text) || NAMES_COST.test(text);
+const isOwnCost = (text: string) => isBill(text) || NAMES_COST.test(text);
 const textOf = (clauses: readonly Clause[]) => clauses.map(({ text }) => text).join(' ');
 /** 간판 떼주고 25만원 받았고 | 폐기물 버리는데 7만원 줬다: what the firm gives is no part of what it gets. */
 const isSpentElsewhere = ({ text, isMoved }: Clause, former: readonly Clause[]) =>
