@@ -17,9 +17,9 @@ const raw = String.raw;
 
 /** Each part of the day with the hour that stands for it. */
 const PARTS: Record<string, number> = {
-  오전: 9, 새벽: 6, 아침: 8, 점심: 12, 낮: 12, 오후: 14, 저녁: 18, 밤: 21, am: 9, pm: 14,
+  오전: 9, 새벽: 6, 아침: 8, 점심: 12, 낮: 12, 한낮: 12, 오후: 14, 저녁: 18, 밤: 21, am: 9, pm: 14,
 }; // biome-ignore format: a list of words
-export const PART = '오전|오후|새벽|아침|점심|저녁|낮|밤';
+export const PART = '오전|오후|새벽|아침|점심|저녁|한?낮|밤';
 
 const two = (number: number) => String(number).padStart(2, '0');
 const clock = (minutes: number) => `${two(Math.floor(minutes / 60) % 24)}:${two(minutes % 60)}`;

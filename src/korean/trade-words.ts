@@ -54,7 +54,7 @@ const RETAILERS = '다이소|이마트|홈플러스|롯데마트|코스트코|�
 /** Nobody buys there on credit. */
 export const isRetailer = (name: string) => new RegExp(`^(?:${RETAILERS})`).test(name);
 const SUPPLIER = new RegExp(
-  `(?:(?:철물|철강|철재|강재|스틸|볼트|레이저|도금|절곡|건재|목재|공구|페인트|자재|타일|벽지|지물|조명|아크릴|중기)(?:점|소|상|사|상사|상회|상가|마트|나라|백화점)?|출력소|^(?:${RETAILERS})|^${wordsFor('craft', 'hired')}(?:업체|업자|팀))$`,
+  `(?:(?:철물|철강|철재|강재|스틸|볼트|레이저|도금|절곡|건재|목재|공구|페인트|자재|타일|벽지|지물|조명|아크릴|중기)(?:점|소|상|사|상사|상회|마트|나라|백화점)?|출력소|^(?:${RETAILERS})|^${wordsFor('craft', 'hired')}(?:업체|업자|팀))$`,
 );
 const isGoods = isWordFor('goods');
 /** 자재, and 전기자재 by the trade that stands before it, where 한길자재 is a shop */
@@ -113,7 +113,7 @@ export const isNobody = (word: string) => isCommonWord(word) || isPlace(word) ||
 
 /** How or how soon a job is done, or what a banner says, not whom it is for. */
 const HOW =
-  /^(?:(?:문자|전화|카톡|톡|이?메일|팩스|인터넷|네이버)(?:으?로|에서)|지금|방금|아까|금방|이따가?|당장|매?월|매달|전체|부분|일부|추가|긴급|급|급함|재작업|재시공|재제작|신규|신축|구축|추후|확인|서비스|기존|임대|매매|분양|개업|오픈|축하|환영|모집|행사|홍보|이벤트|세일|할인|졸업|입학|합격|승진|취임|결혼|돌잔치|환갑|칠순|창립|기념|신년|송년|연말|선거|축제|바자회|휴가|야간|공용|금연|금지|출입금지|주차금지|접근금지|주의|경고|위험|안전|휴무|휴업|폐업|비상)$/;
+  /^(?:(?:문자|전화|(?:카|단)?톡방?|이?메일|팩스|인터넷|네이버)(?:으?로|에서)|지금|방금|아까|금방|이따가?|당장|매?월|매달|전체|부분|일부|추가|긴급|급|급함|재작업|재시공|재제작|신규|신축|구축|추후|확인|서비스|기존|임대|매매|분양|개업|오픈|축하|환영|모집|행사|홍보|이벤트|세일|할인|졸업|입학|합격|승진|취임|결혼|돌잔치|환갑|칠순|창립|기념|신년|송년|연말|선거|축제|바자회|휴가|야간|공용|금연|금지|출입금지|주차금지|접근금지|주의|경고|위험|안전|휴무|휴업|폐업|비상)$/;
 export const saysHow = (word: string) => HOW.test(word);
 
 /** It tells of the work, and not of who is meant. */
@@ -133,7 +133,7 @@ const JOB_TITLE = '사장|대표|실장|소장|부장|과장|팀장|점장';
 /** 박사장, 김실장님 */
 export const PERSON = new RegExp(`^[가-힣]{1,3}(?:${JOB_TITLE}|원장|이사|반장|기사|목수)님?$`);
 const APART = new RegExp(
-  `(?<![가-힣])(${FAMILY}) (?=(?:${JOB_TITLE}|반장|기사|${wordsFor('worker')})님?(?:한테|에게|께서?|에서|이?랑|하고|[이가은는와과])?(?![가-힣]))`,
+  `(?<![가-힣])(${ANY_FAMILY}) (?=(?:${JOB_TITLE}|반장|기사|${wordsFor('worker')})님?(?:한테|에게|께서?|에서|이?랑|하고|[이가은는와과])?(?![가-힣]))`,
   'g',
 );
 /** 김 기사님 is 김기사님. */
@@ -150,7 +150,7 @@ export const withoutEffort = (words: string) =>
   words.split(/\s+/).filter((word) => word && !EFFORT.test(word));
 
 /** 이씨, 최군: who is called by his family's name alone. */
-const BY_FAMILY = new RegExp(`^(?:[가-힣]씨|${FAMILY}군)$`);
+const BY_FAMILY = new RegExp(`^(?:${ANY_FAMILY}씨|${FAMILY}군)$`);
 export const isCalledByFamily = (word: string) => BY_FAMILY.test(word);
 /** 이씨, 김사장, 박반장 */
 const isCalledSo = (word: string) => [PERSON, HIRED_PERSON, BY_FAMILY].some((name) => name.test(word));

@@ -114,6 +114,14 @@ export const openAtSite = (site: string): Whose | undefined =>
 const whoEndWith = (name: string): string[] =>
   name.length > 1 ? partyNames().filter((known) => known.endsWith(name)) : [];
 
+/** 한빛공업사 for 한빛자동차공업사: the first word of a name and its last are what people remember. */
+function whoAreShortened(name: string): string[] {
+  const isPart = (known: string, at: number) =>
+    known.length > name.length + 1 && known.startsWith(name.slice(0, at)) && known.endsWith(name.slice(at));
+  const places = Array.from({ length: name.length - SHORTEST }, (_, at) => at + 2);
+  return /\d/.test(name) ? [] : partyNames().filter((known) => places.some((at) => isPart(known, at)));
+}
+
 /** "김영희 302호" for "푸른빌라 302호 김영희". */
 function whoHaveWords(name: string): string[] {
   const words = name.split(' ');
@@ -144,6 +152,7 @@ export function whoseName(written: string): Whose {
     () => customersAt(name),
     () => whoLiveBehind(name),
     () => whoEndWith(name),
+    () => whoAreShortened(name),
     () => whoPayAs(name),
   ];
   for (const find of possible) {

@@ -7,7 +7,6 @@ import { endsInConsonant } from '../../core/values/hangul';
 import { TITLE_TAG } from '../../korean/chat-message';
 import { BANK } from '../../korean/codes';
 import { findDays } from '../../korean/days';
-import { findAmounts } from '../../korean/money/amounts';
 import { districtsBefore, isDistrict } from '../../korean/names/districts';
 import { isPractice, withoutLegalForm } from '../../korean/names/parties';
 import {
@@ -18,8 +17,10 @@ import {
   residentOf,
 } from '../../korean/names/residents';
 import { isMeal } from '../../korean/own-costs';
+import { readText } from '../../korean/read';
 import { findTimes } from '../../korean/times';
 import {
+  ANY_FAMILY,
   ARE_PLACES,
   BRANCH_SUFFIX_REGEX,
   EMPLOYEE,
@@ -31,12 +32,10 @@ import {
   isOfTrade,
   isPlace,
   isProductOrSpecWord,
-  isProductWord,
   isStock,
   isSupply,
   isSupplyShop,
   isWorker,
-  isWorkWord,
   mayNameMaker,
   PERSON,
   SHOP_OF_GOODS,
@@ -48,16 +47,16 @@ import { likelyNames } from '../../korean/usage/usage';
 import { endsClause, findVerbs, isPredicate, saysWhich } from '../../korean/verbs';
 import { isWordFor } from '../../korean/vocabulary';
 
-/** 다온상사님, 다온상사에, 다온상사네, 한결세무회계로 */
+/** 다온상사님, 다온상사에, 다온상사꺼, 다온상사네, 한결세무회계로, but not 꼬마손님 */
 const PARTICLE = new RegExp(
-  `(?:님(?:이랑|한테서?|에게서?|께)?|에서|에게서?|한테서?|에|께|(?<=${FIRM_KIND})네|(?<=${FIRM_KIND}|세무사?|회계)으?로)$`,
+  `(?:(?<!손)님(?:이랑|한테서?|에게서?|께)?|에서|에게서?|한테서?|에|께|꺼|(?<=${FIRM_KIND})네|(?<=${FIRM_KIND}|세무사?|회계)으?로)$`,
 );
 
-/** 우림전기가, 하나약국은, 미리내스튜디오랑, 오복정육점네 */
-const TOLD_OF = /^(.{2,}?)(이랑|랑|하고|와|이|가|은|는|네|도)$/;
+/** 우림전기가, 하나약국은, 미리내스튜디오랑, 오복정육점네, 미리내농장서 */
+const TOLD_OF = /^(.{2,}?)(이랑|랑|하고|와|이|가|은|는|네|도|서)$/;
 /** Others stand behind a vowel: 박도은 and 한우본가 end so by themselves. */
-const BEHIND_CONSONANT = /^(?:이랑|하고|이|은|네|도)$/;
-const BEHIND_VOWEL = /^(?:랑|하고|와|가|는|네|도)$/;
+const BEHIND_CONSONANT = /^(?:이랑|하고|이|은|네|도|서)$/;
+const BEHIND_VOWEL = /^(?:랑|하고|와|가|는|네|도|서)$/;
 
 /** A name without the particle that hangs on it. What may as well be its end stays: 멍멍이, 한사랑, 둘리네. */
 export function withoutParticle(typed: string): string {
@@ -65,10 +64,10 @@ export function withoutParticle(typed: string): string {
   const [, name = '', particle = ''] = TOLD_OF.exec(word) ?? [];
   const isParticle = (endsInConsonant(name) ? BEHIND_CONSONANT : BEHIND_VOWEL).test(particle);
   if (word !== typed || !isParticle || isFullName(word) || HOUSEHOLD.test(word)) return word;
-  if (soundsLikeCustomer(name)) return name;
+  if (soundsLikeCustomer(name) || isOfTrade(name)) return name;
   const isClear =
     /^[가은는]$/.test(particle) ||
-    (/^[이네]$/.test(particle) && name.length > 2) ||
+    (/^[이네서]$/.test(particle) && name.length > 2) ||
     // But 안면도
     (particle === '도' && name.length > 3);
   return isClear && !soundsLikeCustomer(word) ? name : word;
@@ -116,7 +115,7 @@ const SOMEBODY =
   '(?:이모|고모|삼촌|할머니|할아버지|할매|할배|아주머니|아줌마|아저씨|어르신|어머니?|아버지?|형|누나|언니|새댁)님?';
 const KIN = new RegExp(`^(?:${SOMEBODY}|손님?)$`);
 /** What many private customers are called, so that only the place before it tells them apart. */
-export const CALLED = new RegExp(`^(?:[가-힣]{1,3}씨|${SOMEBODY}|\\d+호실?)네?$`);
+export const CALLED = new RegExp(`^(?:[가-힣]{1,3}(?<!글)씨|${SOMEBODY}|\\d+호실?)네?$`);
 /** "302호 명패" is a sign, whoever orders it. */
 export const SIGN = /(?:판|패|표찰?|스티커|시트지?|사인|현수막|배너|번호|메뉴|글씨|함)$/;
 
@@ -220,36 +219,31 @@ const isThing = (called: string) =>
   isWorker(called) ||
   ARE_PLACES.test(called) ||
   !withoutEffort(called)[0] ||
-  // 12세대, 운반비 별도
-  /^\d|^별도$/.test(called);
+  // 12세대, 운반비 별도, 꼬마손님
+  /^\d|^별도|손님$/.test(called);
 
-/** 종로타일, 동해방수, but 실크벽지 and 후광채널 are called alike: how it is said decides. */
-const MAY_SELL = 2.5;
-/** So short a word is rarely a name: by its length. */
-const SHORT = [0, -3];
+/** 새봄마트, 종로타일, but 시청 주차, 실크벽지 and 후광채널 are called alike: how it is said decides. */
+const CALLED_LIKE_FIRM = 2;
+/** 박부장, 이대리, but neither 점검기사 nor 세무대리 */
+const isCalledByRank = (called: string) =>
+  (PERSON.test(called) || EMPLOYEE.test(called)) &&
+  new RegExp(`^(?:.|${ANY_FAMILY}..?)..$`).test(called) &&
+  !isOfTrade(called.slice(0, -2));
 /** What is known of a word, in favour of a name or against one: as likelihoods are counted, by the logarithm of its odds. */
 function knownOf(word: string): number {
   const called = withoutParticle(word);
-  if (
-    // 상부장 is a cupboard.
-    (PERSON.test(called) && !isSupply(called)) ||
-    EMPLOYEE.test(called) ||
-    LOOKS_AFTER_HOMES.test(called) ||
-    isPractice(called) ||
-    withoutLegalForm(called) !== called
-  )
-    return 5;
-  if (!called.replace(DWELLING, '') || saysHow(called)) return -7;
-  // 커피, 국밥
-  if (isAnyShop(called) && called.length > 1)
-    return isMeal(called) ? -7 : isSupplyShop(called) ? MAY_SELL : 0;
-  if (soundsLikeCustomer(called) && !isWorkWord(called) && !isSupply(called) && !isVerb(called)) return 5;
-  if (IS_BANK.test(called)) return 2.5;
-  if (isDistrict(called)) return 1;
-  if (isSupplyShop(called) || mayNameMaker(called)) return MAY_SELL;
+  const hasForm = isPractice(called) || withoutLegalForm(called) !== called;
+  // Of 2천원마트 nothing is learned, since figures may be any.
+  if (hasForm || isCalledByRank(called) || (/^\d+\D+$/.test(called) && IS_FIRM.test(called))) return 5;
+  // 커피, 국밥, and the 상부장, which is a cupboard
+  const isKind = isAnyShop(called) && called.length > 1;
+  if (!called.replace(DWELLING, '') || (isKind && isMeal(called)) || saysHow(called) || isSupply(called))
+    return -7;
+  if (isKind && !isSupplyShop(called)) return 0;
+  const kinds = [soundsLikeCustomer, isSupplyShop, mayNameMaker, (name: string) => IS_BANK.test(name)];
+  if (kinds.some((isAlike) => isAlike(called))) return CALLED_LIKE_FIRM;
   // 한빛실사, 정우출력: of goods some are called.
-  const isProduct = isProductOrSpecWord(called);
-  return (SHORT[called.length] ?? 0) - (isThing(called) ? (isProduct ? 3.5 : 7) : 0);
+  return isThing(called) ? (isProductOrSpecWord(called) ? -2 : -7) : 0;
 }
 const isTransfer = isWordFor('transfer');
 /** Whatever stands before a bare 미용실 or 1203호 belongs to it, unless nobody at all would be called so. */
@@ -258,7 +252,6 @@ const HARDLY = -7;
 const isPlaceBefore = (word: string) =>
   isDistrict(word) ||
   word === '24시' ||
-  NEIGHBOUR.test(word) ||
   isLegalForm(word) ||
   isPractice(word) ||
   isFirmKind(word) ||
@@ -282,14 +275,16 @@ function wordsWithOdds(text: string): Candidate[] {
     learned: Math.log(one.likelihood / (1 - one.likelihood)),
   }));
   const said = words.map(({ word }) => word);
-  const sums = findAmounts(text);
-  const isSum = (at: number) =>
-    sums.some(({ start, end }) => words[at]!.start >= start && words[at]!.end <= end);
+  // 3만원, 별도라, 여덟시
+  const spans = [
+    ...readText(text).filter(({ kind }) => kind === 'amount' || kind === 'vat'),
+    ...findDays(text, { today: today() }),
+    ...findTimes(text),
+  ];
+  const isUnderstood = (at: number) =>
+    spans.some(({ start, end }) => words[at]!.start >= start && words[at]!.start < end);
   // 국민은행 이체: by what it was paid
   const isWay = (at: number) => IS_BANK.test(said[at]!) && isTransfer(said[at + 1] ?? '');
-  // 김영수 고객님, 알바 준호
-  const isAddressed = (at: number) =>
-    /^(?:씨|님|고객님)/.test(said[at + 1] ?? '') || /^(?:알바생?|직원)$/.test(said[at - 1] ?? '');
   // 올리브 헤어: only both together are called so.
   const isShopCalled = (at: number) =>
     isAnyShop(said[at]!) &&
@@ -297,16 +292,18 @@ function wordsWithOdds(text: string): Candidate[] {
     !isMeal(said[at]!) &&
     (words[at - 1]?.learned ?? -9) > -3.5 &&
     words[at - 1]!.learned + knownOf(said[at - 1]!) < 0 &&
-    !isSum(at - 1) &&
+    !isUnderstood(at - 1) &&
     !isThing(said[at - 1]!) &&
     soundsLikeCustomer(said[at - 1]! + said[at]!);
-  // What is made is for somebody: 현수막 상록문구.
-  const mayBuy = (at: number) => said[at]!.length > 3 && isProductWord(said[at - 1] ?? '');
-  const known = (at: number) =>
-    (isShopCalled(at) ? 5 : knownOf(said[at]!)) + (isAddressed(at) ? 3 : 0) + (mayBuy(at) ? 1 : 0);
+  // 김영수 고객님, 알바 준호
+  const isAddressed = (at: number) =>
+    /^(?:씨|님|고객님)/.test(said[at + 1] ?? '') ||
+    (said[at]!.length > 1 && /^(?:알바생?|직원)$/.test(said[at - 1] ?? ''));
+  const known = (at: number) => (isShopCalled(at) ? 5 : knownOf(said[at]!)) + (isAddressed(at) ? 3 : 0);
   return words.map((one, at) => ({
     ...one,
-    odds: isSum(at) || isWay(at) || !/[가-힣A-Za-z]/.test(one.word) ? -9 : one.learned + known(at),
+    odds:
+      isUnderstood(at) || isWay(at) || !/[가-힣A-Za-z]/.test(one.word) ? -Infinity : one.learned + known(at),
   }));
 }
 /** Whether a text may call somebody by this word. `before` is what else speaks for it, as with `likelihood`. */
@@ -360,12 +357,9 @@ export function guessNewClient(typed: string): string {
       end++;
     return end;
   };
-  const whens = [...findDays(text, { today: today() }), ...findTimes(text)];
-  const isWhen = (at: number) =>
-    whens.some(({ start, end }) => words[at]!.start >= start && words[at]!.start < end);
   const mayBegin = (at: number) =>
-    !isWhen(at) &&
-    ((odds[at]! > -3.5 && !isThing(said[at]!)) ||
+    all[at]! > -Infinity &&
+    ((odds[at]! > (isNamedShop(withoutParticle(said[at + 1]!)) ? 1 : -3.5) && !isThing(said[at]!)) ||
       isPlaceBefore(said[at]!) ||
       (isAnybody(withoutParticle(said[at + 1]!)) &&
         odds[at]! > HARDLY &&

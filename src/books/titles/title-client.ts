@@ -27,6 +27,7 @@ import {
   isProductOrSpecWord,
   isSupplyShop,
 } from '../../korean/trade-words';
+import { findVerbs, isOfMoney } from '../../korean/verbs';
 import { isNoParty, partyNames, resolveCanonicalVendorName } from '../party/vendors';
 import { openAtSite, openBetween, type Whose, whoseName } from '../party/whose';
 import { titleWithoutTag } from '../rules/ledger/details';
@@ -180,8 +181,10 @@ export function clientOfVisit(typed: string): TitleClient {
     return { name: known, exists: known !== '' };
   }
   const open = openNameIn(title);
+  // "다온서점 7만원 받기로 함": a promise is somebody's.
+  const isPromise = findVerbs(title).some((verb) => isOfMoney(verb) && verb.mood === 'coming');
   // "서초빌라 302호 잔금 300만": money makes nobody new, but may be of somebody who is known.
-  if (open || hasSum(title)) {
+  if (open || (hasSum(title) && !isPromise)) {
     const plain = titleWithoutTag(title);
     const name = guessNewClient(collapseSpaces(wordsLeft(plain, appointmentIn(plain).days)));
     return { name: '', exists: false, open: open ?? newClient(name).open };

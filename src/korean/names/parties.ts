@@ -219,7 +219,7 @@ function indexOf(names: PartyNames): Index {
 /** "대표 명함" behind a name: how somebody is addressed is no part of the work. */
 export const withoutTitleOfAddress = (text: string) =>
   text.replace(new RegExp(raw`^${TITLE}(?=\s)`), '').trimStart();
-const PARTICLE = raw`(?:[측쪽](?:에서|에|이|은|으로)|에서는|에서도|에서|서|에게서|에게|에는|에도|에|한테서|한테도|한테|께서|께|꺼|거|건|은|는|이랑|이|가|을|를|의|와|과|랑|하고|도|만|으로|로|측|쪽|앞|네|댁|입니다|이에요|이?예요|인데요?|이네요?|이?야|이?[였었](?:네|어|다|습니다)요?)?`;
+const PARTICLE = raw`(?:[측쪽](?:에서|에|이|은|으로)|에서는|에서도|에서|서|에게서|에게|에는|에도|에|한테서|한테도|한테|께서|께|꺼|거|건|은|는|이랑|이?가|이는|이|을|를|의|와|과|랑|하고|도|만|으로|로|측|쪽|앞|네|댁|입니다|이에요|이?예요|인데요?|이네요?|이?야|이?[였었](?:네|어|다|습니다)요?)?`;
 const NAME_ENDS = new RegExp(`^${TITLE}${PARTICLE}(?![가-힣A-Za-z])`);
 /** "하늘카페 강남점" and "하늘카페 2호점" may be parties of their own; "하늘카페 삼화대리점" names two. */
 const BRANCH = new RegExp(raw`^\s?(?:[가-힣]{1,4}|\d+호)점(?<!${SHOP_OF_GOODS})${PARTICLE}(?![가-힣])`);

@@ -1,7 +1,7 @@
 /** Who was paid, where the books don't know him yet. */
 
 import { isWages } from '../../../books/documents/carry-over';
-import { namedIn, withoutParticle } from '../../../books/titles/new-client';
+import { guessNewClient, namedIn, withoutParticle } from '../../../books/titles/new-client';
 import { isByClient } from '../../../books/titles/payout';
 import { seemsSpent, shopIn } from '../../../books/titles/spending';
 import { clientOfTitle } from '../../../books/titles/title-client';
@@ -89,7 +89,10 @@ function newNameIn(reading: Reading): string {
 
 /** The sentence as it is read once the books know whom it names. */
 function withName(reading: Reading, said: string, isSeller: boolean): Reading {
-  const newName = withoutParticle(said);
+  const name = withoutParticle(said);
+  // 카페 루미나에서
+  const whole = guessNewClient(reading.text);
+  const newName = whole.endsWith(` ${name}`) ? whole : name;
   // 유치원에서 30만원 보냈어: whichever one
   if (!newName || isFirmKind(newName) || reading.parties.includes(newName)) return reading;
   const isVendor = (party: string) => (isSeller && party === newName) || reading.isVendor?.(party) === true;
