@@ -11,13 +11,13 @@ import type {
   AiLedgerSpec,
   AttachedPicture,
   Block,
+  Entered,
   HistoryLine,
   LastContext,
   Message,
   MessageButton,
   Mood,
   OpenName,
-  ProposedEvent,
   RichText,
   WaitingCard,
 } from './types';
@@ -47,8 +47,8 @@ const EMPTY = {
   ordered: '',
   /** What the last command has entered or changed: "아니 3시로" means it. */
   changedEvent: '',
-  /** The job that the last command has entered, as its card had it. */
-  enteredJob: null as ProposedEvent | null,
+  /** All that was entered, the latest last: "한결은 6만이야" means one of them. */
+  entered: [] as readonly Entered[],
   /** The only open job of the last answer: "그거 3시로 옮겨줘" means it. */
   shownEvent: '',
   /** Goes along with the next command. */
@@ -212,6 +212,11 @@ export function rememberContext({ lastVendor, ...context }: Partial<LastContext>
   // A lunch that was paid to nobody's account changes not whom the next sentence is about.
   const named = lastVendor && !isNoParty(lastVendor) && { lastVendor };
   conversation.patch({ lastContext: { ...conversation.get().lastContext, ...context, ...named } });
+}
+
+export function keepEntered(one: Entered): void {
+  const others = conversation.get().entered.filter(({ id }) => id !== one.id);
+  conversation.patch({ entered: [...others, one] });
 }
 
 /** For the next questions to a model. */

@@ -5,7 +5,8 @@ import { aDocument, booksOf } from '../../test/ledger';
 import { announceAllRows } from '../core/data/derived';
 import { state } from '../core/state';
 
-import { clearConversation } from './conversation';
+import { pressButton } from './button-actions';
+import { buttonsOn, clearConversation, conversation } from './conversation';
 import { handleUserCommand } from './pipeline';
 
 vi.mock('../core/store', async (original) => ({
@@ -92,6 +93,37 @@ test('an earlier entry is named by its party, and another party or other goods m
   expect(state.events.map(({ amount, expense_amount }) => amount || expense_amount)).toEqual(
     expect.arrayContaining([450_000, 400_000]),
   );
+});
+
+test.each([
+  ['별빛은 45만원이야', { amount: 450_000 }],
+  ['간판 두 개래 80만원', { amount: 800_000 }],
+  ['별빛거는 지워 안 한대', { is_deleted: true }],
+  ['간판은 어제 날짜로해줘', { start_date: '2026-05-19' }],
+])('of two entries the one that is named in part: "%s"', async (words, changed) => {
+  for (const said of [ENTRIES[0].said, '달님약국 썬팅 30만원']) await enter(said);
+  await correct(words);
+  expect(state.events).toMatchObject([changed, { amount: 300_000, start_date: '2026-05-20' }]);
+  expect(state.events[1]!.is_deleted).toBeFalsy();
+});
+
+test('where the words fit several entries, nothing is deleted before the user has chosen', async () => {
+  for (const said of ['새봄약국 간판 40만원', '달님약국 썬팅 30만원', '약국 거 하나 취소됐어'])
+    await enter(said);
+  expect(state.events.map((event) => Boolean(event.is_deleted))).toEqual([false, false]);
+});
+
+test.each([
+  ['반만 먼저 받았어', 200_000],
+  ['계약금10 받았어', 100_000],
+  ['일부만 받았어', 0],
+])('a part of its price has come: "%s"', async (words, paid) => {
+  await enter(ENTRIES[2].said);
+  await handleUserCommand(words);
+  const card = conversation.get().messages.at(-1);
+  const [button] = buttonsOn(card).filter(({ action }) => action === 'bookEntry');
+  if (button) await pressButton(card!.id, button);
+  expect(state.events[0]!.paid_amount || 0).toBe(paid);
 });
 
 test.each(['서진잉크 잉크 4통 카드 긁었다 22만4천원', '토요일에 현정이네 손잡이 바꿔주기로 함 8만원'])(

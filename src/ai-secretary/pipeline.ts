@@ -16,7 +16,6 @@ import {
   say,
   showUserMessage,
 } from './conversation';
-import type { ParsedIntent } from './intent';
 import { askOfLastParty, completeQuestion, onDayOf } from './language/follow-up';
 import { isSmallTalk } from './language/last-resort';
 import { isNoAnswer } from './language/reading';
@@ -26,6 +25,7 @@ import { isYes, NO, YES } from './language/yes-and-no';
 import { getKnownVendorList } from './money/parties';
 import { OF_EARLIER_TALK, paragraph } from './parts';
 import { answerCard, answerKind } from './steps/answer-card';
+import { answerCommand, answerEach, proven } from './steps/answer-each';
 import { newMovesOf } from './steps/bank-moves';
 import { carryOut, showsOpenCard } from './steps/carry-out';
 import { addToOrder, forAnother, joinAnswer } from './steps/complete-order';
@@ -42,55 +42,13 @@ import { orderWithName } from './whose-order';
 const READ_PICTURE = '첨부한 사진의 글자·숫자·내용을 OCR로 빠짐없이 읽고 정리해줘';
 
 /** 그럼 대박은 토요일로, 근데 미소치과는? */
-const SO = /^(?:그럼|그러면|그리고|근데|그런데)[\s,]+(?=\S)/;
+const SO = /^(?:(?:그럼|그러면|그리고|그런데)[\s,]+|근데(?!요)[\s,]*)(?=\S)/;
 
 const ASKED_FOR_MORE = '💬 아직 등록한 것은 없습니다. 여쭤본 것을 말씀해 주시면 이어서 적어 드릴게요.';
 const CARD_NEEDS_BUTTON = '☝️ 위 카드는 아직 등록하지 않았습니다. 맞으면 카드의 버튼을 눌러 주세요.';
 
-/** An order whose money a bank has told of. */
-function proven(order: ParsedIntent | undefined): ParsedIntent | undefined {
-  if (order?.action === 'create_ledger_entry') order.params.ledgerEntry['isProven'] = true;
-  return order;
-}
-
-/** The order once more, with what the user has answered about its name. */
-async function answerCommand(text: string, talk: number, isFromBank = false): Promise<void> {
-  const surroundings = surroundingsNow();
-  const order = orderOfPaper(text) ?? parseLocalKoreanCommand(text, surroundings);
-  const found = isFromBank ? proven(order) : order;
-  if (found) await carryOut(text, found);
-  else await askModel(text, surroundings, null, talk);
-}
-
-/** Each has its card, or its question, with buttons of its own. Of several, a typed yes or name would have to say which it is for. */
-async function answerEach(commands: readonly string[], talk: number, isFromBank: boolean): Promise<void> {
-  const questions = [];
-  const cards = [];
-  for (const text of commands) {
-    const before = conversation.get();
-    conversation.patch({ openName: null, incomplete: '' });
-    await answerCommand(text, talk, isFromBank);
-    if (talk !== conversationId()) return;
-    const { openName, waiting, ledgerDraft, isAtCard } = conversation.get();
-    questions.push(openName ?? []);
-    const card = {
-      waiting: waiting === before.waiting ? null : waiting,
-      ledgerDraft: ledgerDraft === before.ledgerDraft ? null : ledgerDraft,
-      isAtCard,
-    };
-    if (card.waiting || card.ledgerDraft) cards.push(card);
-  }
-  const [openName = null, other] = questions.flat();
-  // 70만원 입금됐어 | 나머지는 다음주에 준대: a yes books the money, and what is to be remembered has its own button.
-  const [card, another] = cards[1] ? cards.filter(({ ledgerDraft }) => ledgerDraft) : cards;
-  conversation.patch({
-    ...(card && !another && !openName ? card : NO_CARD),
-    openName: other ? null : openName,
-  });
-}
 /** What was typed, as all readers take it. */
 const asSaid = (typed: string) => withSpaces(withoutLaughter(typed), today(), getKnownVendorList());
-const NO_CARD = { waiting: null, ledgerDraft: null, isAtCard: false };
 
 /** `picture` goes along with the text; by default it is the one attached to the conversation. */
 export const handleUserCommand = command(
@@ -123,7 +81,7 @@ export const handleUserCommand = command(
       return;
     }
     const said = attached || isFromBank ? orders[0]! : orders[0]!.replace(SO, '');
-    const { openName, asked, isAtCard, ordered, changedEvent, enteredJob, shownEvent } = conversation.get();
+    const { openName, asked, isAtCard, ordered, changedEvent, shownEvent } = conversation.get();
     const incomplete = openName?.text ?? conversation.get().incomplete;
     const isAskedAgain = { incomplete: openName ? '' : incomplete, openName };
     conversation.patch({
@@ -131,7 +89,7 @@ export const handleUserCommand = command(
       ...{ isAtCard: false, ordered: isYes(said) ? ordered : '' },
     });
     // 응 and 고마워 change no subject.
-    if (!isSmallTalk(said)) conversation.patch({ changedEvent: '', enteredJob: null, shownEvent: '' });
+    if (!isSmallTalk(said)) conversation.patch({ changedEvent: '', shownEvent: '' });
     const paper = attached || moves[0] ? undefined : orderOfPaper(shown);
     if (paper) {
       await carryOut(shown, paper);
@@ -153,7 +111,7 @@ export const handleUserCommand = command(
       return;
     }
     const asTyped = isFromBank ? said : asSaid(shown).replace(SO, '');
-    if (!attached && (await takeBack(asTyped, { changedEvent, enteredJob, shownEvent }))) return;
+    if (!attached && (await takeBack(asTyped, { changedEvent, shownEvent }))) return;
     if (!attached && (await answerCard(said))) return;
     if (talk !== conversationId()) return;
 

@@ -314,6 +314,13 @@ export interface ProposedEvent {
   editedId?: string;
 }
 
+/** A job of the calendar or an entry of the books, as its card had it. */
+export interface Entered {
+  id: string;
+  job?: ProposedEvent;
+  entry?: AiLedgerSpec;
+}
+
 /** What is to become of an event, as it was said. */
 export interface EventOrder {
   mode?: string;

@@ -21,6 +21,8 @@ const BEGINS_NUMBER = new RegExp(`^(?:${NUMERAL}|[만억])`);
 const IS_PARTICLE = /^[은는이가을를에의도데]$/;
 /** 금욜에, 10일날, 말일까지 */
 const BEHIND_DAY = /^(?:에|은|는|이|날|까지|부터|으?로)?$/;
+/** 점검비는 names what the 점검 costs. */
+const IS_FEE = /^비[은는이가]?$/;
 const isNoun = isWordFor('deposit', 'rest', 'stage', 'receive', 'pay', 'labour', 'wage', 'thing', 'office');
 
 const isVerbal = (piece: string) => isPredicate(piece) || findVerbs(piece)[0]?.start === 0;
@@ -35,6 +37,17 @@ function isUnderstood(piece: string, today: string): boolean {
   );
 }
 
+/** Half of all people write 하기로했어 so, and 화욜로해, 어제날짜로, 까치아니네. */
+const OFTEN_JOINED = new RegExp(
+  [
+    '(?<=[가-힣]기로)(?=[했한함])',
+    String.raw`(?<=(?:[요욜]일?|날짜|\d일?|만원?)으?로)(?=해(?![가-힣]*[서외]))`,
+    '(?<=어제|오늘)(?=날짜)',
+    '(?<=[가-힣]{2})(?=아니(?:[고라네야다]|었))',
+  ].join('|'),
+  'g',
+);
+
 /** The text with the spaces that nearly everybody would have typed, but for those within a known name. */
 export function withSpaces(text: string, today: string, names: readonly string[]): string {
   const joined = withoutFigures(text).replace(/\s/g, '');
@@ -46,7 +59,10 @@ export function withSpaces(text: string, today: string, names: readonly string[]
       .filter(isApart)
       .filter((at) => !(IN_NUMBER.test(word.slice(0, at)) && BEGINS_NUMBER.test(word.slice(at))))
       // 메뉴판도 | 하나
-      .filter((at, index, all) => !IS_PARTICLE.test(word.slice(at, all[index + 1])));
+      .filter((at, index, all) => {
+        const piece = word.slice(at, all[index + 1]);
+        return !IS_PARTICLE.test(piece) && !IS_FEE.test(piece);
+      });
     const isWhole = ({ start, end }: Span) => !start && end === word.length;
     if (
       !places[0] ||
@@ -73,6 +89,5 @@ export function withSpaces(text: string, today: string, names: readonly string[]
       return said + (isKnown && !isInName ? ' ' : '') + piece;
     });
   });
-  // Half of all people write 하기로했어 so.
-  return spaced.replace(/(?<=[가-힣]기로)(?=[했한함])/g, ' ');
+  return spaced.replace(OFTEN_JOINED, ' ');
 }

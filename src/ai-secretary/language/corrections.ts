@@ -6,6 +6,7 @@ import { isShop } from '../../books/titles/new-client';
 import { findDays } from '../../korean/days';
 import type { Looking } from '../../korean/looking';
 import { findAmounts } from '../../korean/money/amounts';
+import { COUNT } from '../../korean/money/numerals';
 import { methodIn } from '../../korean/money/payment-methods';
 import { findVat, type VatMode } from '../../korean/money/vat';
 import { findParties, type PartyNames } from '../../korean/names/parties';
@@ -15,8 +16,9 @@ import type { Span } from '../../korean/span';
 import { wordsLeft } from '../../korean/text';
 import { findTimes } from '../../korean/times';
 import { isProductOrSpecWord, isSupplyShop } from '../../korean/trade-words';
+import { COUNTER } from '../../korean/units';
 import { findVerbs, isOfMoney } from '../../korean/verbs';
-import { changes, clausesIn, isOwn, namesNewMatter, wordsIn } from './new-matter';
+import { changes, clausesIn, isOwn, namesNewMatter, namesNothing, wordsIn } from './new-matter';
 
 export interface Correction {
   amount?: number;
@@ -59,7 +61,7 @@ interface Known {
 }
 
 /** 아 미소치과야, 방금 거 현금이었어 */
-const POINTS_BACK =
+export const POINTS_BACK =
   /^(?:(?:응|네|예)[\s,]+)?(?:아|앗|어|참|근데|미안|죄송\S*|[그이]거|[그이]건|방금|아까)[\s,.]/;
 /** Whether the words change what stands there, and tell of nothing new. */
 export const mayCorrect = (text: string, { party, work }: Pick<Entry, 'party' | 'work'>) =>
@@ -83,7 +85,9 @@ const matchesOf = (text: string, pattern: RegExp, setsOf: (said: string) => Part
 
 /** All that the words say of an entry, in their order. */
 function factsIn(text: string, { parties, today, looking, isEach = false }: Known): Fact[] {
-  const sums = findAmounts(text).filter(({ value, per, role }) => value > 0 && (isEach || !per) && !role);
+  const sums = findAmounts(text).filter(
+    ({ value, per, role }) => value > 0 && (isEach || !per) && (!role || role === 'total'),
+  );
   return [
     // 은하빌딩 현장 거야: that is where it went.
     ...findParties(text, parties).flatMap((span) =>
@@ -122,29 +126,57 @@ function newName(text: string, entry: Entry): Fact | undefined {
     : undefined;
 }
 
+/** 세 개 | 다, 문짝 두 개 | 래, 6롤 | 이었어 */
+const IS_COUNT = new RegExp(
+  `(?<=(?:\\d|${COUNT})\\s?(?:${COUNTER}))이?(?:[다야네래]|[었였][가-힣]*)요?(?=[\\s,])`,
+  'g',
+);
+
 /** 가격은 65만원에 | 해주기로 했어 */
 const OF_PRICE = /(?<!\S)(?:(?:가격|금액|비용)[은이]?(?!\S)|(?:하|해\s?[주드리]+)기로\s?[했함]\S*)/g;
 
-/** Where the last clause that tells any fact begins: 조명 하나 추가해서 | 75만원이야, 38만원이래요 제가 잘못 들었네. */
-function startOfFacts(text: string, facts: readonly Span[]): number {
+/** The last clause that tells any fact, without the reasons around it: 조명 하나 추가해서 | 75만원이야, 70만으로 해 | 등 넣어달래. */
+function clauseOfFacts(text: string, facts: readonly Span[]): [start: number, end: number] {
   let from = 0;
-  const starts = clausesIn(text).map((clause) => {
+  const clauses = clausesIn(text).map((clause): [number, number] => {
     const start = text.indexOf(clause.text.split(' ')[0]!, from);
     from = start + clause.text.length;
-    return start;
+    return [start, from];
   });
-  return starts.findLast((start) => facts.some((fact) => fact.start >= start)) ?? 0;
+  return clauses.findLast(([start]) => facts.some((fact) => fact.start >= start)) ?? [0, text.length];
 }
+
+const MOST_TIMES = 3;
+/** 80 아니고 88, 70으로 해: whoever corrects 62만원 may leave out its unit. */
+function withUnitOf(text: string, sums: Entry['sums']): string {
+  const isLike = (said: string) =>
+    sums.some((sum) => {
+      const times = (Number(said) * 10_000) / (sum || Number.NaN);
+      return times < MOST_TIMES && times > 1 / MOST_TIMES;
+    });
+  return text.replace(SHORT, (said) => (isLike(said) ? `${said}만원` : said));
+}
+const SHORT =
+  /(?<=^(?:\d+\s?)?(?:아니[라고]|말고)\s)\d+(?=이?[야다네]?$)|(?<=^|\s)\d{2,3}(?=으?로\s?(?:해|하|바|고|수))/g;
 
 /** What the words put in the place of what stands there; nothing when they say anything else, or are about another entry. */
 export function readCorrection(typed: string, known: Known): Correction | undefined {
   const { entry = { party: '', sums: [], work: '' }, isPaid = false } = known;
   const thing = { party: entry.party, title: entry.work };
   // 아니 25, of which only a correction can mean 25만
-  const plain = withUnits(typed).replace(/(?:이었|였|이)고(?=[\s,])/g, ' ');
-  const text = plain.replace(/(?<=^(?:아\s)?아니[다야]?[\s,]+)([1-9]\d{0,3})$/, '$1만원');
+  let isCounted = false;
+  const plain = withUnits(typed)
+    .replace(/(?:이었|였|이)고(?=[\s,])/g, ' ')
+    .replace(IS_COUNT, () => {
+      isCounted = true;
+      return '';
+    });
+  const text = withUnitOf(plain, entry.sums).replace(
+    /(?<=^(?:아\s)?아니[다야]?[\s,]+)([1-9]\d{0,3})$/,
+    '$1만원',
+  );
   const told = factsIn(text, known);
-  const from = startOfFacts(text, told);
+  const [from, to] = clauseOfFacts(text, told);
   const facts = told.filter(({ start }) => start >= from);
   // 오늘도 5천원, 어제는 8만원: one more
   const isOtherDay = told.some(
@@ -167,17 +199,26 @@ export function readCorrection(typed: string, known: Known): Correction | undefi
   const left = wordsLeft(text, [...told, ...all]);
   // 배너는 | 5만원
   const isTopic = (word: string) => /.[은는]$/.test(word) && isOwn(word.slice(0, -1), thing);
-  const isAlone = wordsIn(left.replace(OF_PRICE, ' ')).length === 0 || left.trim().split(' ').every(isTopic);
+  // 문짝 두 개래 70만원
+  const isOfIts = (word: string) => namesNothing(word) || (isCounted && isOwn(word, thing));
   // 30만원만 들어왔네, of what was noted as paid
   const isPart = isPaid && /만\s\S+$/.test(text);
   const verbs = findVerbs(text);
-  const isTold = verbs.some(isOfMoney);
-  const rest = left.slice(from).replace(/^(?:아\s)?아니\S*/, '');
+  // 20만원 받았어 pays what is owed, and corrects what was noted as paid.
+  const isTold = !isPaid && verbs.some(isOfMoney);
+  const isAlone =
+    wordsIn(left.replace(OF_PRICE, ' ')).every((word) => sets.amount && !isTold && isOfIts(word)) ||
+    left.trim().split(' ').every(isTopic);
+  // 하루 더 했어 25만원: one more of the same
+  const isMore =
+    /(?:^|\s)더(?![가-힣])/.test(text) && entry.sums.some((sum) => sum && sum >= (sets.amount ?? sum + 1));
+  const rest = left.slice(from, to).replace(/^(?:아\s)?아니\S*/, '');
   const isNew =
     verbs.some(({ verb }) => verb === 'cancel' || verb === 'refund') ||
     wordsIn(rest).some((word) => isProductOrSpecWord(word) && !isOwn(word, thing)) ||
     namesNewMatter(rest, thing, known);
-  const isChange = isAlone || isPart || mayCorrect(text, entry) || (!isTold && changes(text, thing));
+  const isChange =
+    (isAlone && !isMore) || isPart || mayCorrect(text, entry) || (!isTold && changes(text, thing));
   const isSame = Object.keys(sets).length === 1 && sets.amount && entry.sums.includes(sets.amount);
   if (!isChange || isNew || (isSame && !isAlone)) return undefined;
   const hasMoved = verbs.some((verb) => isOfMoney(verb) && verb.mood === 'done' && !verb.isNegated);

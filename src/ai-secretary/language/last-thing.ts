@@ -2,9 +2,10 @@
  * What is said right after something was booked or shown, without naming it again: 비 온대 모레로 미뤄줘, 그거 토요일에 한 거야, 취소해줘 딴데서 한대. It is
  * about that thing where it names no matter of its own: no other client or work.
  */
-import { sumsIn } from '../../books/titles/named-sums';
+import { findAmounts } from '../../korean/money/amounts';
 import { RULES_OUT } from '../../korean/said-anew';
 import type { Span } from '../../korean/span';
+import { wordsLeft } from '../../korean/text';
 import { findVerbs, isOfMoney, type VerbSpan } from '../../korean/verbs';
 import type { IntentOf, ParsedIntent } from '../intent';
 import { ASKS_WHERE_TO, CALLED_OFF, weekOf } from './events/change-event';
@@ -17,9 +18,11 @@ type Order = IntentOf<'update_event'>['params'];
 export type Change =
   /** `named`: what of the thing is called off, where the words name it. */
   | { kind: 'off'; named: readonly string[] }
-  /** Its money has come or gone, or will: 그거 방금 보냈어, 금요일에 준대. */
-  | { kind: 'money'; told: string; verb: VerbSpan }
+  /** Its money has come or gone, or will: 그거 방금 보냈어, 금요일에 준대. `isPart`: 계약금 30 받았어, 일부만 받았어. */
+  | { kind: 'money'; told: string; verb: VerbSpan; isPart: boolean }
   /** `isGuess`: only how such sentences are usually meant tells that it is one: 자재가 안 와서 목요일에 하재. */
+  /** Goods or money went back. */
+  | { kind: 'back'; told: string }
   | { kind: 'order'; order: Order; isGuess?: boolean }
   /** 다음주에 하재 */
   | { kind: 'unclear'; answer: ParsedIntent };
@@ -53,26 +56,37 @@ export function changeOfLast(text: string, thing: LastThing, around: Surrounding
   const isMoved = clauses.some(({ verbs: said }) => said.some(({ verb }) => verb === 'move'));
   const looking = isMoved ? 'ahead' : undefined;
   const { days, times, spans } = readFacts(text, { ...around, looking });
-  const isNew = sumsIn(text).length > 0 || namesNewMatter(text, thing, around);
-  if (isNew || isAsking(readSentence(text, around))) return undefined;
-  const isThatDay = days.every(({ from }) => from === thing.date);
+  const verbs = findVerbs(text);
+  const sums = findAmounts(text);
+  if (namesNewMatter(text, thing, around) || isAsking(readSentence(text, around))) return undefined;
+  // 2장 반품했어 5만6천원, 근데 안 한대 방금 도로 보냈어
+  const back = verbs.findLast(({ verb, mood }) => verb === 'refund' && mood !== 'modifier');
+  const isPaidBack =
+    verbs.some(({ verb, mood }) => verb === 'pay' && mood === 'done') && /(?:다시|도로)\s/.test(text);
+  if (back || isPaidBack)
+    return { kind: 'back', told: sums[0] ? text : back ? text.slice(back.start) : '돌려줬어' };
+  if (sums[0] || spans.some((span) => isWord(span) && span.sense === 'all')) return undefined;
   const off = clauses.find(({ text: said, verbs }) => {
     const last = verbs.at(-1);
     return CALLED_OFF.test(` ${said}`) || (last?.verb === 'cancel' && !last.isNegated);
   });
+  // 그건 지워줘, 어제 이미 적었네: the day belongs to the reason.
+  const isThatDay = off && readFacts(off.text, around).days.every(({ from }) => from === thing.date);
   if (off)
     return isThatDay
       ? { kind: 'off', named: wordsIn(off.text).filter((word) => isOwn(word, thing)) }
       : undefined;
-  const verbs = findVerbs(text);
   const last = verbs.at(-1);
   // 수요일에 준대, of money that was promised: it comes later.
   const isPromise = findVerbs(thing.title).some(isOfMoney);
   const isMoney = last && isOfMoney(last) && !last.isNegated;
   const isPutOff = isMoney && isPromise && last.mood === 'coming';
   if (isMoney && !isPutOff && ['done', 'coming'].includes(last.mood)) {
-    const told = [...days, last].map((span) => text.slice(span.start, span.end)).join(' ');
-    return { kind: 'money', told, verb: last };
+    const parts = spans.filter((span) => isWord(span) && span.sense === 'partial');
+    const isHalf = parts.some(({ start }) => /^절?반/.test(text.slice(start)));
+    const isPart = /\d/.test(wordsLeft(text, [...days, ...times])) || (parts.length > 0 && !isHalf);
+    const told = [...days, ...parts, last].map((span) => text.slice(span.start, span.end)).join(' ');
+    return { kind: 'money', told: isPart || parts.length > 1 ? text : told, verb: last, isPart };
   }
   const [day, time] = [
     lastSet(text, days),

@@ -9,7 +9,6 @@ import { isAct, isProductOrSpecWord, PERSON } from '../../korean/trade-words';
 import { beyond } from '../../korean/usage/features';
 import { likelihood, likelyNames } from '../../korean/usage/usage';
 import { endsClause, findVerbs, isPredicate, type VerbSpan } from '../../korean/verbs';
-import { senseOf } from './facts';
 
 /** What was booked or shown last, as it stands now. */
 export interface LastThing {
@@ -33,6 +32,7 @@ export function clausesIn(text: string): Clause[] {
       verbs.some(({ end }) => end === index + word.length) ||
       endsClause(word) ||
       isPredicate(word) ||
+      word === '해' ||
       /(?:[래대]요?|다(?:고|네|니까|는데|던데|더라)요?|때문에)$/.test(word);
     if (isEnd) clauses.push('');
   }
@@ -43,12 +43,28 @@ export function clausesIn(text: string): Clause[] {
 export const isOwn = (word: string, { party, title }: Named) =>
   word.length > 1 && `${party} ${title}`.includes(word.slice(0, Math.max(2, Math.min(3, word.length - 1))));
 
-const PARTICLE = /(?<=..)(?:에서|[은는을를이가만도에값])$/;
+const PARTICLE = /(?<=..)(?:에서|[거꺼]?[은는을를이가만도에값]|[거꺼])$/;
 export const wordsIn = (text: string) =>
   text
     .split(/[\s,.!~]+/)
     .filter(Boolean)
     .map((word) => word.replace(PARTICLE, ''));
+
+/** Of several things those that the words name best, by their client or their goods: 은하거는 지워, 현수막은 빼줘. */
+export function namedIn<T extends Named>(text: string, things: readonly T[]): readonly T[] {
+  const words = wordsIn(text).filter((word) => /^\p{L}/u.test(word));
+  const hits = things.map((thing) => words.filter((word) => isOwn(word, thing)).length);
+  const most = Math.max(...hits);
+  return most > 0 ? things.filter((_, at) => hits[at] === most) : [];
+}
+
+/** Words that name no matter, whatever is told: 총, 하나, 더, 사흘이었어, 했어. */
+const NAMES_NOTHING =
+  /^(?:\d+|아니|아|앗|어|참|제가|내가|또|더|다시|총|다|전부|모두|하나|둘|셋|[한두세네]|하루|이틀|사흘|나흘|닷새|청구해야|돼)(?:이?[었였]\S*|이?[다야네래]요?|[라고])?$/;
+export const namesNothing = (word: string) =>
+  NAMES_NOTHING.test(word) ||
+  (isPredicate(word) && /^.(?:어|네|다|음|지|는데)?요?$/.test(word)) ||
+  endsClause(word);
 
 const CHANGES_IT = ['cancel', 'move', 'finish', 'work', 'receive', 'pay', 'correct'];
 function namesOther(
@@ -73,7 +89,6 @@ function namesOther(
   });
   return (
     isOtherVisit ||
-    wordsIn(text).some((word) => senseOf(word) === 'all') ||
     findParties(text, parties).some(
       ({ isCertain, name, start }) => (isCertain || isMeant(start)) && !isOwn(name, thing),
     ) ||
@@ -81,6 +96,7 @@ function namesOther(
       (word) =>
         !isOwn(word, thing) &&
         !isAct(word) &&
+        !namesNothing(word) &&
         (((soundsLikeCustomer(word) || names.includes(word)) &&
           !isAnyShop(word) &&
           !(isReason && PERSON.test(word))) ||
@@ -92,8 +108,8 @@ function namesOther(
 export const namesNewMatter = (text: string, thing: Named, around: { parties: PartyNames; today: string }) =>
   clausesIn(text).some((clause) => namesOther(clause, thing, around));
 
-/** That the words name no other matter speaks for a change: the odds of nine to one. */
-const UNNAMED = 2.2;
+/** That the words name no other matter speaks for a change: the odds of twenty to one. */
+const UNNAMED = 3;
 /** Of words that name no other matter: whether they change what stands there, and tell of nothing else. */
 export const changes = (text: string, { party, title }: Named, before = UNNAMED) =>
   likelihood('change', beyond(text, `${party} ${title}`), before) > 0.5;

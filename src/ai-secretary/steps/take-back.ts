@@ -11,41 +11,45 @@ import type { CalendarEvent } from '../../core/types';
 import { instant, today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import { hasSum } from '../../korean/money/amounts';
-import { withNewName } from '../../korean/names/parties';
 import { findVerbs, isOfMoney } from '../../korean/verbs';
 import { renderDeleteConfirm } from '../actions/events/delete-event';
+import { askWhich } from '../actions/events/event-cards';
 import { findCalendarEventsForAiAction } from '../actions/events/find-events';
 import { proposeAgain } from '../actions/events/new-event';
 import { withCorrection } from '../actions/ledger/entry-card';
 import { pressButton } from '../button-actions';
 import {
   asToldBefore,
-  buttonsOn,
   type Conversation,
   conversation,
+  conversationId,
   lastAnswer,
   repeatStatus,
   say,
 } from '../conversation';
 import { executeParsedIntent } from '../dispatch';
-import { intent, type ParsedIntent } from '../intent';
+import { intent } from '../intent';
 import {
   CORRECTS,
   type Correction,
   IS_SO,
   mayCorrect,
+  POINTS_BACK,
   readCorrection,
   withCount,
 } from '../language/corrections';
 import { type Change, changeOfLast } from '../language/last-thing';
-import { readSentence, type Surroundings } from '../language/reading';
+import { namedIn, wordsIn } from '../language/new-matter';
+import { readSentence } from '../language/reading';
 import { parseLocalKoreanCommand } from '../language/rules';
+import { ordersIn } from '../language/told-clauses';
 import { isAsBooked } from '../money/booking';
 import { getKnownVendorList } from '../money/parties';
 import { button, buttons, paragraph } from '../parts';
 import { drawer } from '../screen/panel';
 import { surroundingsNow } from '../surroundings';
-import type { AiLedgerSpec, ButtonActions, MessageButton, ProposedEvent } from '../types';
+import type { AiLedgerSpec, MessageButton, ProposedEvent } from '../types';
+import { answerEach } from './answer-each';
 import { carryOut } from './carry-out';
 
 const TAKE_BACK =
@@ -128,15 +132,18 @@ function correctJob(
   return proposeAgain({ ...job, ...changed, editedId: id }, reply);
 }
 
-type Booked = ButtonActions['cancelEntry'];
-/** What this conversation has booked and nobody has changed since, the latest last. */
-const entriesBooked = (): Booked[] =>
-  conversation
-    .get()
-    .messages.flatMap(buttonsOn)
-    .flatMap((each) =>
-      each.action === 'cancelEntry' && isAsBooked(each.args.id, each.args.entry) ? each.args : [],
-    );
+/** What the words name of all that was entered, else the last: the latest comes last. */
+function eventsMeant(text: string, lastId: string): CalendarEvent[] {
+  const ids = new Set([...conversation.get().entered.map(({ id }) => id), lastId]);
+  const events = [...ids].flatMap((id) => {
+    const event = findRow('cal_events', id);
+    if (!event || event.is_deleted) return [];
+    return { event, party: event.client_name ?? '', title: event.title.replace(/^\[.*?\]/, '') };
+  });
+  const named = namedIn(text, events).map(({ event }) => event);
+  const last = events.flatMap(({ event }) => (event.id === lastId ? event : []));
+  return named[0] && !(last[0] && named.includes(last[0]) && POINTS_BACK.test(text)) ? named : last;
+}
 
 const openToChange = (open: MessageButton) =>
   say('guide', [
@@ -144,28 +151,26 @@ const openToChange = (open: MessageButton) =>
     buttons(open),
   ]);
 
-/** 그거 지금 보냈어, 금요일에 준대: with the party and the sum that are meant. */
+/** 그거 지금 보냈어, 반만 먼저 받았어, 금요일에 준대: with the party and the sum that are meant. */
 function paymentOf(
   { title, client_name, amount, expense_amount, paid_amount }: CalendarEvent,
-  { told, verb }: Extract<Change, { kind: 'money' }>,
-  around: Surroundings,
-): ParsedIntent | undefined {
+  { told, verb, isPart }: Extract<Change, { kind: 'money' }>,
+): string | undefined {
   const isToCome = verb.mood === 'coming';
   const bill = isToCome ? expense_amount || amount : verb.verb === 'pay' ? expense_amount : amount;
   const open = (bill ?? 0) - (paid_amount ?? 0);
   // 하늘카페 잔금 70만원 | 준대
   const promised = hasSum(title) && findVerbs(title).findLast(isOfMoney);
-  const ofBill = client_name && open > 0 && `${client_name} ${formatWon(open)}`;
-  const money = promised ? title.slice(0, promised.start) : ofBill;
-  const parties = withNewName(client_name ?? '', around.parties);
-  return money ? parseLocalKoreanCommand(`${money} ${told}`, { ...around, parties }) : undefined;
+  const ofBill = client_name && open > 0 && `${client_name}${isPart ? '' : ` ${formatWon(open)}`}`;
+  const money = promised ? title.slice(0, promised.start).trim() : ofBill;
+  return money ? `${money} ${told}` : undefined;
 }
 
 /** 비 온대 모레로 미뤄줘, 취소해줘 딴데서 한대, 그거 지금 보냈어: said of that job, reminder or entry. */
 async function changeAsSaid(
   event: CalendarEvent,
   text: string,
-  { isOnlyMoved = false, isOrdered = true } = {},
+  { isOnlyMoved = false, isOrdered = true, isLast = true, others = [] as readonly CalendarEvent[] } = {},
 ): Promise<boolean> {
   const { id, title, client_name, start_date: date } = event;
   const party = client_name ?? '';
@@ -183,16 +188,29 @@ async function changeAsSaid(
     conversation.patch({ changedEvent: id });
     return true;
   }
-  if (!(change?.kind === 'off' || change?.kind === 'money') || isOnlyMoved) return false;
+  if (change?.kind === 'back' && isLast && party) {
+    const sum = hasSum(change.told) ? '' : formatWon(event.paid_amount ?? 0);
+    await answerEach([`${party} ${sum} ${change.told}`], conversationId());
+    return true;
+  }
+  if (!(change?.kind === 'off' || (isLast && change?.kind === 'money')) || isOnlyMoved) return false;
+  const isSame = (other: CalendarEvent) => other.title === title && other.client_name === client_name;
+  if (change.kind === 'off' && !others.every(isSame)) {
+    askWhich('🗑️ 어느 것을 지울까요?', [...others, event], (id) =>
+      button('삭제 선택', 'askDelete', { id }, 'danger'),
+    );
+    return true;
+  }
   if (change.kind === 'off') {
     // 톨비는 빼줘, of an entry for 주유비 톨비
-    const isPart = isEntry && change.named.some((word) => !party.includes(word));
+    const goods = change.named.filter((word) => !party.includes(word));
+    const isPart = isEntry && goods[0] && wordsIn(title.split(' · ')[1] ?? '').length > goods.length;
     if (isPart) openToChange(button('✏️ 전표 수정', 'openVoucher', { id }));
     else renderDeleteConfirm({ id });
     return true;
   }
-  const payment = paymentOf(event, change, around);
-  if (payment) await carryOut(text, payment);
+  const payment = paymentOf(event, change);
+  if (payment) await answerEach(ordersIn(payment, around), conversationId());
   return Boolean(payment);
 }
 
@@ -217,11 +235,7 @@ export async function moveLastJob(text: string, eventId: string): Promise<boolea
 /** What the last command has entered, changed or shown. True when the text was about that. */
 export async function takeBack(
   text: string,
-  {
-    changedEvent: eventId,
-    enteredJob,
-    shownEvent: shownId,
-  }: Pick<Conversation, 'changedEvent' | 'enteredJob' | 'shownEvent'>,
+  { changedEvent: eventId, shownEvent: shownId }: Pick<Conversation, 'changedEvent' | 'shownEvent'>,
 ): Promise<boolean> {
   const { waiting, ledgerDraft } = conversation.get();
   if (waiting || ledgerDraft) return false;
@@ -250,73 +264,66 @@ export async function takeBack(
     if (isMeant) renderDeleteConfirm({ id: id || shownId });
     return Boolean(isMeant);
   }
-  const meant = findRow('cal_events', id || shownId);
-  const { title = '', client_name = '' } = meant ?? {};
-  const rest = meant && isLedgerDocument(meant) && client_name && restPromised(client_name, text);
+  const lastId = id || shownId;
+  const events = eventsMeant(text, lastId);
+  const meant = events.at(-1);
+  const isLast = meant?.id === lastId;
+  const { title = '', client_name } = meant ?? {};
+  const party = client_name ?? '';
+  const rest = isLast && party && isLedgerDocument(meant) && restPromised(party, text);
   const reminder = rest && parseLocalKoreanCommand(rest, surroundingsNow());
   if (reminder) {
     await carryOut(rest, reminder);
     return true;
   }
-  if (meant && (await changeAsSaid(meant, text))) return true;
+  if (meant && (await changeAsSaid(meant, text, { others: events.slice(0, -1), isLast }))) return true;
   const prevented = jobPrevented(text);
   if (prevented && (await changeAsSaid(prevented, text, { isOnlyMoved: true, isOrdered: false })))
     return true;
-  const entered = lastButton(['cancelEntry'])?.button;
-  if (entered?.action === 'cancelEntry' && WAS_WRONG.test(text)) {
-    renderDeleteConfirm({ id: entered.args.id });
+  if (!meant) return false;
+  const { job, entry: booked } = conversation.get().entered.find((one) => one.id === meant.id) ?? {};
+  // What somebody has changed in the ledger since isn't written over.
+  const entry = booked && isAsBooked(meant.id, booked) ? booked : undefined;
+  if (entry && isLast && WAS_WRONG.test(text)) {
+    renderDeleteConfirm({ id: meant.id });
     return true;
   }
-  const isCorrection = mayCorrect(text, { party: client_name ?? '', work: title });
-  const known = {
+  const isCorrection = mayCorrect(text, { party, work: title });
+  const sums = entry ? [entry.amount] : [meant.amount, meant.expense_amount, meant.paid_amount, job?.amount];
+  const read = readCorrection(text, {
     parties: getKnownVendorList(),
     today: today(),
     isEach: conversation.get().told?.isEach ?? false,
-  };
-  // A sum by itself can mean nothing else, and 미소치과 may be asked for.
-  const isMeant = ({ amount, party }: Correction) =>
-    isCorrection || amount || (TELLS_OF_IT.test(text) && (!party || /였\S*$/.test(text)));
-  const last = entered?.action === 'cancelEntry' ? entered.args.id : '';
-  // Of those before the last one, the words have to name the party.
-  for (const { id: bookedId, entry } of entriesBooked().toReversed()) {
-    const { vendorName: party, amount, itemName: work } = entry;
-    const correction = readCorrection(text, {
-      ...known,
-      isPaid: entry.paymentStatus === 'paid',
-      looking: 'back',
-      entry: { party, sums: [amount], work },
-    });
-    if (!correction || !(bookedId === last || correction.about.includes(party))) continue;
-    // No money moves tomorrow.
-    if (!isMeant(correction) || correction.time || (correction.date ?? '') > today()) continue;
-    // A payment that hasn't come is none.
-    if (correction.isOwed && (isSettlement(entry.entryType) || isNoParty(party)))
-      renderDeleteConfirm({ id: bookedId });
-    else await correctBooked(bookedId, entry, correction);
-    return true;
-  }
-  if (!meant || !id) return false;
-  const sums = [meant.amount, meant.expense_amount, meant.paid_amount, enteredJob?.amount];
-  const entry = { party: client_name ?? '', sums, work: title };
+    isPaid: entry?.paymentStatus === 'paid',
+    ...(entry && { looking: 'back' }),
+    entry: { party: entry?.vendorName ?? party, sums, work: entry?.itemName ?? title },
+  });
   // 타일 말고 벽지래, 그거 은하빌딩 현장 거야: goods and site are changed by the user's own hand.
   const isOfGoods =
     !hasSum(text) &&
     ((CORRECTS.test(text) && namesGoods(text.replace(IS_SO, ''))) || (isCorrection && /\s현장/.test(text)));
-  const correction = readCorrection(text, { ...known, entry }) ?? (isOfGoods ? { about: '' } : undefined);
+  const correction = read ?? (isOfGoods ? { about: '' } : undefined);
   if (!correction) return false;
-  const isOfJob = correction.amount || correction.party;
-  if (eventId && enteredJob && isMeant(correction) && isOfJob && correctJob(eventId, enteredJob, correction))
+  const { amount, party: newParty, date, time, method, vatMode, isOwed } = correction;
+  // A sum by itself can mean nothing else, and 미소치과 may be asked for.
+  const isMeant = isCorrection || amount || (TELLS_OF_IT.test(text) && (!newParty || /였\S*$/.test(text)));
+  // No money moves tomorrow.
+  if (entry && isMeant && !time && (date ?? '') <= today() && read) {
+    // A payment that hasn't come is none.
+    if (isOwed && (isSettlement(entry.entryType) || isNoParty(party))) renderDeleteConfirm({ id: meant.id });
+    else await correctBooked(meant.id, entry, correction);
     return true;
-  const { date, time, method, vatMode, isOwed } = correction;
+  }
+  const isOfJob = amount || newParty;
+  if (job && isMeant && isOfJob && correctJob(meant.id, job, correction)) return true;
   const isMove = (date || time) && !(isOfJob || method || vatMode || isOwed);
-  if (!isCorrection || isMove) return false;
-  // What stands in the books is changed by the user's own hand.
-  const booked: MessageButton | undefined = eventId
-    ? button('✏️ 상세 열기', 'openEvent', { id: eventId })
-    : lastButton(['openVoucher'])?.button;
-  if (!booked) return false;
+  if (!id || !isCorrection || isMove) return false;
   // It may be said once more in other words.
   conversation.patch({ changedEvent: eventId });
-  openToChange(booked);
+  openToChange(
+    isLedgerDocument(meant)
+      ? button('✏️ 전표 수정', 'openVoucher', { id: meant.id })
+      : button('✏️ 상세 열기', 'openEvent', { id: meant.id }),
+  );
   return true;
 }

@@ -38,6 +38,7 @@ import {
   closeButtons,
   conversation,
   findMessage,
+  keepEntered,
   noteOnReplaced,
   rememberContext,
   say,
@@ -331,8 +332,9 @@ export async function doCommitEv(
   remindOfIssuedPapers(edited, priced);
   await keepAnsweredNames(party);
   const { isAllDay } = event;
-  const enteredJob = { ...event, date, time, isAllDay: isAllDay && !isTime(typed('time')), title, party };
-  conversation.patch({ changedEvent: job.id, enteredJob });
+  const entered = { ...event, date, time, isAllDay: isAllDay && !isTime(typed('time')), title, party };
+  keepEntered({ id: job.id, job: entered });
+  conversation.patch({ changedEvent: job.id });
   rememberClient(priced.client_name ?? '', amount);
   jumpToDate(date);
   const repeated = ask ? '' : noteOnRepeatedBill(priced);

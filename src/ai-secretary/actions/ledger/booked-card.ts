@@ -7,7 +7,7 @@ import { askIfBookedTwice } from '../../../calendar/actions/double-costs';
 import { mayChangeMonths } from '../../../calendar/actions/month-question';
 import { showToast } from '../../../core/toast';
 import { formatWon } from '../../../core/values/money';
-import { changeButtons, changeMessage, closeButtons, say } from '../../conversation';
+import { changeButtons, changeMessage, closeButtons, keepEntered, say } from '../../conversation';
 import {
   type AiLedgerEntryResult,
   deleteErpLedgerEntryFromAi,
@@ -83,6 +83,7 @@ export function renderCommittedCard(booked: AiLedgerEntryResult): string {
   ]);
   const done = entry.editedId ? '(으)로 고쳤습니다!' : ' 실제 반영 완료!';
   showToast(`✅ [${party}] ${badge} ${formatWon(sum)}${done}${waits}`, 'success');
+  keepEntered({ id: event.id, entry });
   void askIfBookedTwice(event);
   return `거래내역 실제 반영 완료 [${party} / ${date} / ${entry.itemName} / ${formatWon(sum)} / 변경 후 ${balance} ${formatWon(balanceAfter)}]`;
 }
