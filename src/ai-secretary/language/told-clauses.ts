@@ -4,6 +4,7 @@ import { mattersIn } from '../../books/titles/several-matters';
 import { clauseStarts, withoutRestToldAgain } from '../../books/titles/statements';
 import { withoutDeduction, withoutSetOff, withPlainSums } from '../../books/titles/told-sums';
 import { findAmounts } from '../../korean/money/amounts';
+import { likelihood } from '../../korean/usage/usage';
 import { findVerbs, isOfMoney, saidInFull, type VerbSpan } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';
 import { readCompleteOrder } from './events/change-event';
@@ -63,6 +64,8 @@ export function ordersIn(typed: string, surroundings: Surroundings): string[] {
     reading.isMessage ||
     reading.facts.verbs.some(isForProgram) ||
     SENDS_WORDS.test(said) ||
+    // 거기 부속값 2만 더 부쳐서 12만으로 해줘
+    likelihood('change', said) > 0.5 ||
     /메모|포스트잇/.test(reading.rest);
   return isWhole ? [said] : mattersIn(said, surroundings.parties);
 }
