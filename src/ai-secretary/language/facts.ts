@@ -95,7 +95,7 @@ const PATTERNS = (Object.entries(SENSES) as [Sense, string][]).map(
 );
 const knownSense = (word: string): Sense | undefined =>
   PATTERNS.find(([, pattern]) => pattern.test(word))?.[0];
-export const senseOf = (word: string): Sense | undefined =>
+const senseOf = (word: string): Sense | undefined =>
   knownSense(word) ??
   (/^왔(?!다\s?갔)/.test(word) ? 'came' : undefined) ??
   (ASKED.test(word) ? 'question' : ORDER.test(word) ? 'order' : undefined);
