@@ -115,6 +115,7 @@ const formOf = new Map([
   ['하', '해'],
   ['되', '돼'],
   ['시', '셔'],
+  ['이', '여'],
 ]);
 for (const settled of ['정산', '계산']) verbOf.set(settled, 'receive');
 /** The stems and the forms of a table, each as a part of a pattern. */
@@ -388,6 +389,7 @@ export const asLink = (modifier: string) =>
  * come, 취소하고 as 취소해줘 and 보내고 as 보내야 돼.
  */
 export function saidInFull(clause: string, mood: Mood = 'done'): string {
+  if (/(?:[원만천]|포함|별도)이고$/.test(clause)) return clause.slice(0, -2);
   // But 연말이라고 says why.
   const told = clause.replace(/(?:(?<![라다려])고|는데|지만|서)$/, '');
   // 각재 입고

@@ -1,8 +1,9 @@
 /** What is told in several clauses. */
 
+import { clauseStarts } from '../../books/titles/clauses';
+import { withPlainSums } from '../../books/titles/plain-sums';
 import { mattersIn } from '../../books/titles/several-matters';
-import { clauseStarts, withoutRestToldAgain } from '../../books/titles/statements';
-import { withoutDeduction, withoutSetOff, withPlainSums } from '../../books/titles/told-sums';
+import { withoutDeduction, withoutSetOff } from '../../books/titles/told-sums';
 import { findAmounts } from '../../korean/money/amounts';
 import { likelihood } from '../../korean/usage/usage';
 import { findVerbs, isOfMoney, saidInFull, type VerbSpan } from '../../korean/verbs';
@@ -33,8 +34,7 @@ function withoutOpenMoney(reading: Reading): Reading | undefined {
 
 /** Whatever is still to come changes nothing in the books. */
 export function readTold(said: string, surroundings: Surroundings): Reading {
-  const told = withoutRestToldAgain(withPlainSums(withoutSetOff(said)));
-  const { text: plain, deduction } = withoutDeduction(told);
+  const { text: plain, deduction } = withoutDeduction(withPlainSums(withoutSetOff(said)));
   const reading = { ...readSentence(plain, surroundings), ...(deduction && { deduction }) };
   return withoutOpenMoney(reading) ?? reading;
 }

@@ -9,16 +9,17 @@ import { findQuantities } from '../../korean/quantities';
 import { readText } from '../../korean/read';
 import { withoutSpans } from '../../korean/text';
 import { peopleNamedIn } from '../../korean/trade-words';
-import { endsClause, findVerbs, isOfMoney, isPredicate } from '../../korean/verbs';
+import { findVerbs, isOfMoney } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';
 import { sumOf } from '../rules/amounts';
 import { appointmentIn, daysOfWork } from './appointment';
-import { hasNote, notesOn, paymentNotesIn } from './payment-note';
+import { hasNote, namesThingOf, notesOn, paymentNotesIn } from './payment-note';
 import { payoutIn } from './payout';
 import { isShortened, namesGoods } from './priced-parts';
 import { seemsSpent } from './spending';
 import { knownClientIn, withoutNames } from './title-client';
 import { MAX_PIECES } from './title-items';
+import { DOOR } from './told-sums';
 
 /** "창고 4500" costs no 4,500원. */
 const LEAST_BARE = 9999;
@@ -31,10 +32,6 @@ const FIGURE = new RegExp(
 /** "간판 3" are three, and "각 2.5" is 25,000원. */
 const LEAST_FIGURE = 5;
 const IS_YEAR = /^(?:19|20)\d\d$/;
-/** The 1203 of "래미안 1203 누수 35", but not the 150 of "대성목재 150 결제" and "하늘카페 150 다 들어왔다" */
-const DOOR = new RegExp(
-  String.raw`(?<=^\S+ )\d{3,4}(?= (?!(?:다 )?(?:받|들어|보[내냄냈]|[줌줬갚]|${wordsFor('receive', 'pay', 'means', 'credit')}))[가-힣])`,
-);
 /** "입금됐다 백이십", "오십 보냄" */
 function withSpelledSums(text: string): string {
   const spelled = findVerbs(text).some(isOfMoney)
@@ -83,35 +80,27 @@ export function withoutSum(work: string, totals: readonly number[]): string {
     .join(' ');
 }
 
-const SAYS_HOW = new RegExp(`^${wordsFor('means', 'credit', 'unpaid', 'transfer', 'rest')}(?![가-힣]{2})`);
 const BY_MEANS = new RegExp(`${wordsFor('means')}(?:으?로)?\\s*$`);
-/** 크레인 30만원, but neither 가져왔는데 30만원 nor 현금 30만원: what the sum behind it is for. */
-const namesThingOf = (between: string) =>
-  readText(between).some(({ kind }) => kind !== 'amount') ||
-  between
-    .split(/[\s,+/·()]+/)
-    .some(
-      (word) =>
-        /^[가-힣A-Za-z]{2}/.test(word) &&
-        !SAYS_HOW.test(word) &&
-        !findVerbs(word).some(({ verb }) => verb !== 'work') &&
-        !isPredicate(word) &&
-        !endsClause(word) &&
-        !/(?:고|[은는던]데|서)$/.test(word),
-    );
+/** "현금 7만원 카드 10만원 받음" */
+const areByMeans = (text: string, sums: readonly Amount[]) =>
+  sums.every(({ start }) => BY_MEANS.test(text.slice(0, start)));
 
-/** "100만원 할인 5만", "100만원 네고 95만", "12만원에서 10만원", "6만원 5만원에 해줌" */
+/** "100만원 할인 5만", "100만원 네고 95만", "6만원 5만원에 해줌" */
 const LOWERS = new RegExp(
-  `${wordsFor('discount')}|할인가|깎|빼|(?<=[원만천백\\d])(?:에서|인데)|→|->|[원만천](?:에|으로)\\s?(?:해|하기|함|했|맞춰|드[리렸림]|얘기|합의)(?!.*\\d)`,
+  `${wordsFor('discount')}|할인가|깎|빼|→|->|[원만천](?:에|으로)\\s?(?:해|하|함|했|맞춰|드[리렸림]|얘기|합의|끝)(?!.*\\d)`,
   'i',
 );
+/** "12만원에서 10만원", "9만원인데 7만원 받았어": less may have been agreed on, or paid of it. */
+const MAY_LOWER = /(?<=[원만천백\d])(?:에서|인데)/;
 /** "9만원인데 7만원만 받았어" */
 const CAME_IN_PART = new RegExp(
   `^(?!.*(?:깎|빼|${wordsFor('discount')})).*\\d.*\\d\\S*[원만천]만\\s(?:(?:먼저|우선|일단)\\s)?(?:${wordsFor('came', 'transfer')}|주[셨심]|[줬줌]|보[냈냄])`,
 );
 /** But "간판 120만원 선금 50만원 빼고 70만원 남음" still costs 120만원. */
-const isLowered = (text: string, [, second]: readonly Amount[]) =>
-  LOWERS.test(text) && second?.role !== 'deposit' && !CAME_IN_PART.test(text);
+const isLowered = (text: string, [, second, more]: readonly Amount[]) =>
+  second?.role !== 'deposit' &&
+  !CAME_IN_PART.test(text) &&
+  (LOWERS.test(text) || (!more && MAY_LOWER.test(text) && !NAMES_PAID_PART.test(text) && !payoutIn(text)));
 /** "10% 할인", "5프로 네고" */
 const LESS_PERCENT = new RegExp(String.raw`(\d{1,2})\s?(?:%|프로|퍼센트)\s?${wordsFor('discount')}`, 'i');
 
@@ -153,9 +142,14 @@ function areTwoPayments(text: string, sums: readonly Amount[]): boolean {
   return sums.length > 1 && sums.every(isPaid);
 }
 
-/** "잔금 200만원 받고 20만원은 서비스": the first sum has come, and the second one is another matter. */
-const hasComeFirst = (text: string, [first]: readonly Amount[]) =>
-  first !== undefined && /^\s?받고/.test(text.slice(first.end));
+/** "잔금 200만원 받고 20만원은 서비스", "120만원 들어왔는데 그중 20만원은 계약금": the first sum has come, and is no price. */
+function hasComeFirst(text: string, [first, other]: readonly Amount[]): boolean {
+  const behind = other ? text.slice(first?.end).trimStart() : '';
+  const [verb] = findVerbs(behind);
+  return (
+    verb?.start === 0 && isOfMoney(verb) && !verb.isNegated && ['done', 'link', 'noun'].includes(verb.mood)
+  );
+}
 
 /** "현수막 10m 3장 m당 8천원": each of them has that length, or all together. */
 function sumsByLength(text: string, { per, value }: Amount): number[] {
@@ -218,9 +212,7 @@ function totalOf(text: string, sums: readonly number[], amounts: readonly Amount
   // "합판 72만원어치 가져왔는데 30만원만 주고 왔어": nothing adds them up.
   const isAlone = ({ start }: Amount, at: number) =>
     at > 0 && !namesThingOf(text.slice(amounts[at - 1]!.end, start));
-  // "현금 7만원 카드 10만원 받음"
-  const areByMeans = amounts.every(({ start }) => BY_MEANS.test(text.slice(0, start)));
-  if (prices.length === amounts.length && !areByMeans && amounts.some(isAlone)) return 0;
+  if (prices.length === amounts.length && !areByMeans(text, amounts) && amounts.some(isAlone)) return 0;
   return sumOf(prices[0] ? prices : sums, (sum) => sum);
 }
 
@@ -302,33 +294,21 @@ export function pricePaidInPart(text: string): number[] {
     const [paid = 0] = sumsIn(told);
     return ofPrice[0] ? ofPrice : [paid + rest, paid];
   }
-  const amounts = findAmounts(text);
-  const priced = amounts.flatMap((sum) => (sum.isBare ? [] : wonIn(text, sum)));
-  const isOfPrice = (at: number) => !namesThingOf(text.slice(amounts.at(at - 1)?.end, amounts.at(at)?.start));
-  // "냉장고 수리 18만원 부품값 6만원인데 18만원만 입금": both are the price.
-  const marked =
-    priced.length === 3 &&
-    priced.length === amounts.length &&
-    isOfPrice(-1) &&
-    !isOfPrice(-2) &&
-    !OF_WHOLE.test(text)
-      ? [priced[0]! + priced[1]!, priced[2]!]
-      : priced;
-  const [first = 0, last = 0, more] = marked[1] ? marked : figuresIn(text);
-  const isDepositFirst = first < last && isPriceLast(text);
-  const [price, paid] = isDepositFirst ? [last, first] : [first, last];
-  if (more !== undefined || !paid || paid >= price || areTwoPayments(text, amounts)) return [];
-  if (hasComeFirst(text, amounts)) return [];
-  const isPart =
-    !isLowered(text, amounts) &&
-    (isDepositFirst ||
-      [NAMES_DEPOSIT, CAME_IN_PART].some((part) => part.test(text)) ||
-      hasNote(text, 'come', 'part') ||
-      (amounts[1] !== undefined && isOfPrice(-1) && hasNote(text, 'may-come')));
-  const [one, second] = amounts;
-  const between = one && second ? text.slice(one.end, second.start) : undefined;
-  // "시트지 28만원인데 10만원 선지급했음": what is paid out behind a price, and not for other goods, is a part of it.
-  const isPaidOut =
-    between !== undefined && !namesGoods(between) && !isBill(between) && payoutIn(text) !== undefined;
-  return isPart || isPaidOut || NAMES_PAID_PART.test(text) || OF_WHOLE.test(text) ? [price, paid] : [];
+  const amounts = findAmounts(text).filter(({ isBare, role }) => !isBare && role !== 'vat');
+  const values = amounts.map((sum) => wonIn(text, sum));
+  const [first = 0, last = 0] = values;
+  if (first < last && !values[2] && isPriceLast(text)) return [last, first];
+  // "냉장고 수리 18만원 부품값 6만원인데 18만원만 입금": both are the price, and what is for nothing else was paid of it.
+  const isPaid = ({ role, start }: Amount, at: number) =>
+    at > 0 && (role === 'deposit' || !namesThingOf(text.slice(amounts[at - 1]!.end, start)));
+  const at = amounts.findIndex(isPaid);
+  const [price, paid] = [values.slice(0, at), values.slice(at)].map((sums) => sumOf(sums, (sum) => sum));
+  if (areByMeans(text, amounts)) return [];
+  if (at < 1 || paid! >= price! || hasComeFirst(text, amounts)) return [];
+  if (isLowered(text, amounts)) return [];
+  const hasMoved =
+    hasNote(text, 'come', 'part', 'may-come') ||
+    [NAMES_DEPOSIT, OF_WHOLE, NAMES_PAID_PART].some((part) => part.test(text)) ||
+    payoutIn(text) !== undefined;
+  return hasMoved ? [price!, paid!] : [];
 }

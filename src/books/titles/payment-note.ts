@@ -2,11 +2,13 @@
 import { today } from '../../core/values/dates';
 import { BANK, CARD_COMPANY } from '../../korean/codes';
 import { findDays } from '../../korean/days';
+import { IN_PAST } from '../../korean/looking';
 import { DEPOSIT } from '../../korean/money/amounts';
 import { verbsInNames } from '../../korean/own-verbs';
 import { type Found, readText } from '../../korean/read';
 import { type Span, withoutOverlaps } from '../../korean/span';
 import { wordsLeft } from '../../korean/text';
+import { isOfTrade } from '../../korean/trade-words';
 import { findVerbs, type VerbSpan } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';
 
@@ -31,7 +33,7 @@ export const ISSUER = String.raw`(?:(?:법인|체크|신용|회사|개인|${CARD
 const TRANSFER = wordsFor('transfer');
 /** What moves, and how. 외상 and 미수: money that was owed has come. */
 const MEANS = `${ISSUER}(?:${wordsFor('means', 'advanceIn')}|계좌|돈|대금|수금|${TRANSFER}|${wordsFor('owed', 'credit')})(?:으?로|을|은|이)?`;
-const NOW = '(?:오늘|어제|그저께|방금|이미|바로|드디어|먼저|우선|아직)';
+const NOW = '(?:오늘|어제|그저께|그날|아까|방금|이미|바로|드디어|먼저|우선|일단|아직)';
 const ALL = '(?:전액|전부|모두|다|더|또|마저|한\\s?번에|나눠서?)';
 /** By which bank, from whom, where and when, whatever it is called: 국민은행으로, 사장님께, 현장에서, 설치후. But not 택배로. */
 const HOW = `(?!${wordsFor('hired', 'receive', 'pay')}|[받주보])(?:[가-힣A-Za-z]+(?:으?로|님이?|분이|께서?|에서|에게서?|한테서?|에|[고후])|후)(?![가-힣])`;
@@ -66,6 +68,20 @@ const PART_AFTER = /^[\s,]*(?:\d+(?!\s?[일월/\d층호명개장남유])(?:\s?%)
 
 /** "시공하면 바로 입금"; but "물 쓰면 새는 수전 교체 8만원 입금완료" says when it leaks. */
 const UP_TO_PAYMENT = new RegExp(`^(?:[\\s,${SUM}]|${NOW}|${ALL}|${HOW}|${MEANS}|${DATE}|${DEPOSIT})*$`);
+
+const ENDS_FORMER = new RegExp(`^(?:[거것건]|그?중(?:에서?)?|계약|합|총)$|(?:지만|기로)$|${IN_PAST}`);
+/** 가져왔는데, 해주기로, 중에: it is said of the sum before. */
+const isOfFormer = (word: string) => ENDS_FORMER.test(word) || (/[고서데]$/.test(word) && !isOfTrade(word));
+/**
+ * Whether the words between two sums say what the second one is for: 크레인 30만원, but neither 가져왔는데 30만원 nor 어제 현금으로 30만원, which has moved
+ * of the first.
+ */
+export function namesThingOf(between: string): boolean {
+  const spans = readText(between);
+  if (spans.some(({ kind }) => kind === 'size' || kind === 'quantity')) return true;
+  const words = wordsLeft(between, spans).split(/[\s,+/·()]+/);
+  return !UP_TO_PAYMENT.test(words.slice(words.findLastIndex(isOfFormer) + 1).join(' '));
+}
 
 const hasMoved = ({ mood, isNegated }: VerbSpan) => (mood === 'done' || mood === 'noun') && !isNegated;
 const BEHIND_SUM = String.raw`(?<=${SUM}[\s,()/[·:-]*)`;

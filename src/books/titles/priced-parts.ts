@@ -19,7 +19,7 @@ import { findVerbs } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';
 import { sumOf } from '../rules/amounts';
 import { isShop } from './new-client';
-import { unpaidNotesIn } from './payment-note';
+import { namesThingOf, unpaidNotesIn } from './payment-note';
 
 /** A piece of a title that has one price. */
 export interface PricedPart extends Span {
@@ -211,6 +211,9 @@ export function pricedParts(title: string, spans: readonly Found[], isWork = fal
   const [total, ...others] = amounts.filter(({ role }) => role === 'total');
   // "추가 70만원 (총 3270만원)": most of it is in the books already.
   const isAdded = amounts.length > 1 && /추가/.test(title);
+  // "총 280만원인데 어제 100만원 받음"
+  const next = amounts.find(({ start }) => total && start >= total.end);
+  if (next && !next.role && !next.per && !namesThingOf(title.slice(total!.end, next.start))) return [];
   if (total) return isAdded || others.some(({ value }) => value !== total.value) ? [] : [whole(total)];
 
   const prices = amounts.filter(

@@ -26,11 +26,12 @@ import { endsClause, findVerbs, isOfMoney, saidInFull, type VerbSpan } from '../
 import { wordsFor } from '../../korean/vocabulary';
 import { partyNames } from '../party/vendors';
 import { sumOf } from '../rules/amounts';
+import { clauseStarts, ENDS } from './clauses';
 import { isAnyShop, soundsLikeCustomer, withoutParticle } from './new-client';
 import { namesGoods } from './priced-parts';
-import { clauseStarts, ENDS, mattersOfParty } from './statements';
+import { mattersOfParty } from './statements';
 import { findCustomers } from './title-client';
-import { unitPricesIn, withoutNetPrice } from './told-sums';
+import { unitPricesIn, withoutNetPrice, withPriceInUnits } from './told-sums';
 
 /** 하늘카페 말고 미소치과: only one of them is meant. */
 const IS_INSTEAD = /말고|아니[고라]|대신/;
@@ -159,7 +160,11 @@ function withCosts(text: string, named: Named[]): Named[] {
     const start = text.indexOf(name, from + (bill ? 0 : day));
     return payee ?? { kind: 'party', name, start, end: start + name.length };
   });
-  return costs.every(({ name }) => name) && named.every((party) => costs.includes(party)) ? costs : named;
+  // 용달 5만원인데 잔돈 없어서 6만원 줬어, 340만원이고 그중 35만원은 받았어
+  return costs.every(({ name }) => name && !endsClause(name) && !name.startsWith('그중')) &&
+    named.every((party) => costs.includes(party))
+    ? costs
+    : named;
 }
 
 /** What a line names, where names are out of the others' sight. */
@@ -385,10 +390,13 @@ const JOINED_NOTE = new RegExp(
 
 /** What the line tells of each party, as a line of its own; the line itself where it tells of one. */
 function toldOfEach(line: string, names: PartyNames = partyNames()): string[] {
-  const text = collapseSpaces(withoutNetPrice(line).replace(JOINED_NOTE, '$1, '))
+  const typed = collapseSpaces(withoutNetPrice(line).replace(JOINED_NOTE, '$1, '))
     .replace(NEXT_DOOR, '')
     .replace(NEXT_HOME, '$1 $&');
-  const parties = withCosts(text, partiesIn(text, names));
+  const named = partiesIn(typed, names);
+  // 철거비 30 폐기물 15 보냄
+  const text = named[0] ? typed : withPriceInUnits(typed);
+  const parties = withCosts(text, named);
   const last = parties.at(-1)!;
   // 하늘카페 잔금 받고 | 미소치과는 아직
   if (parties[1] && /^[은는]?\s아직(?:이\S*)?[.!~]*$/.test(text.slice(last.end)))

@@ -22,60 +22,18 @@ import { sumOf } from '../rules/amounts';
 import { isOwed } from '../rules/claims/instalments';
 import { claimOn } from '../rules/ledger/ledgers';
 import { appointmentIn } from './appointment';
+import { clauseStarts, ENDS, LINK } from './clauses';
 import { isWageAlone, remindsOfMoney } from './money-to-come';
 import { pricePaidInPart, sumsIn } from './named-sums';
 import { guessNewClient, soundsLikeCustomer, withoutParticle } from './new-client';
 import { withOthersBill } from './others-bill';
-import { hasInvoice, portionsIn, shareOf } from './payment-note';
+import { hasInvoice, namesThingOf, portionsIn, shareOf } from './payment-note';
 import { namedPayee, payoutIn } from './payout';
+import { paymentsIn, withPlainSums, withSharesAsSums, withSumOfEachDay, won } from './plain-sums';
 import { hasProduct, namesGoods } from './priced-parts';
 import { seemsSpent } from './spending';
 import { clientsIn, withoutNames } from './title-client';
-import { withoutWithheldTax, withPlainSums, withPriceInUnits } from './told-sums';
-
-const LINK = /(?:고|는데|지만|[아어해]서)$/;
-/** 계약금 100만원, | 입금 / | 220만원이고 | */
-const SEPARATOR =
-  /(?:[.,!]|\s\/|\s(?:그리고|근데|그런데))(?=\s)|(?<=\d[천백만]*원?)\s?\((?=\d\S*\s[가-힣])|(?<=\d[천백만]*원?\s)(?:완료|끝)(?=\s)|(?<=\d[천백만]*원?)(?:이고|인데|이야|이에요|예요|입니다|임|이래)(?=\s)/g;
-/** 잡아주고 왔어 |, 준다고 하네 | */
-export const ENDS = /(?:[\s,.!/(]|\s(?:그리고|근데|그런데))+$/;
-const JOINT =
-  /^(?:\s(?:[왔갔]|하[네셔]|[했함카캤칸])[가-힣]*(?=\s|$))?[\s,.!/]*(?:(?:그리고|근데|그런데)\s)?/;
-
-/** 실측 있고, 상담 가는데, 120만원 청구했어 */
-const TOLD = new RegExp(
-  `(?<!\\S)(?:[가-힣]+(?:고|는데|지만)|[가-힣]*${IN_PAST}(?:어요?|다|음|네요?|습니다|데이?))(?=[\\s,])`,
-  'g',
-);
-
-/** 계약금 50만 입금 | 중도금 30만 입금 */
-const NEXT_STAGE = new RegExp(
-  `(?<=\\d[천백만]*원?\\s)${wordsFor('transfer', 'receive')}(?=\\s${wordsFor('deposit', 'rest')}\\s\\d)`,
-  'g',
-);
-
-/** Where the clauses of a text begin. */
-export function clauseStarts(text: string): number[] {
-  const verbs = ownVerbs(text).filter(
-    ({ mood, start, end }) =>
-      (['done', 'coming'].includes(mood) && text[end - 1] !== '던') ||
-      (mood === 'link' && LINK.test(text.slice(start, end))),
-  );
-  const told = Array.from(text.matchAll(TOLD)).filter(
-    ([word]) => word.length > 1 && !['그리고', '그런데'].includes(word) && !isOfTrade(word),
-  );
-  const ends = [
-    ...verbs.map(({ end }) => end),
-    ...[...told, ...text.matchAll(SEPARATOR), ...text.matchAll(NEXT_STAGE)].map(
-      ({ 0: said, index }) => index + said.length,
-    ),
-  ];
-  const starts = ends.map((end) => end + JOINT.exec(text.slice(end))![0].length);
-  return [...new Set([0, ...starts])].filter((start) => start < text.length).sort((a, b) => a - b);
-}
-
-const won = (sum: number) =>
-  sum % 10_000 ? `${sum.toLocaleString('ko')}원` : `${(sum / 10_000).toLocaleString('ko')}만원`;
+import { withoutWithheldTax, withPriceInUnits } from './told-sums';
 
 const priceOf = ({ per, value }: Amount) => `${per ? `${per}당 ` : ''}${won(value)}`;
 /** 배너 두 개 해줬어 | 개당 4만5천원: a price for each counts what is told before. */
@@ -86,7 +44,7 @@ const wholeOf = (price: Amount, told: string) =>
 
 /** 나머지는, 결제일은, 돈은 */
 const LABEL = new RegExp(
-  `(?<![가-힣])(?:${wordsFor('rest', 'owed', 'deposit', 'transfer', 'receive', 'pay')}|나머[지진]|남은\\s?(?:거|것|돈)?|절?반|돈|[계정]산(?:(?:하|해\\s?[주드리]+)기로)?|대금|금액)(?:일자?|날)?(?:[은는이도]|이?[야래]|이?에요|예요|입니다|임)?(?![가-힣])`,
+  `(?<![가-힣])(?:${wordsFor('rest', 'owed', 'deposit', 'transfer', 'receive', 'pay')}|나머[지진]|남은\\s?(?:거|것|돈)?|절?반|돈|[계정]산(?:(?:하|해\\s?[주드리]+)기로)?|대금|금액|\\d차금?)(?:일자?|날)?(?:[은는이도]|이?[야래]|이?에요|예요|입니다|임)?(?![가-힣])`,
   'g',
 );
 const NAMES_DEPOSIT = new RegExp(wordsFor('deposit'));
@@ -170,10 +128,14 @@ function promiseAt(text: string, start: number, clauses: readonly number[]): Pro
   if (other && !isEach && (days.length !== sums.length || !takeTurns([...days, ...sums]))) return undefined;
   // 금요일에 준대, told on a Friday
   const isNextWeek = day.from === today() && day.otherDay !== undefined && day.otherDay > today();
-  if (day.from <= today() && !isNextWeek) return undefined;
+  // 오늘 12만원 내일 8만원 준다고 함
+  const isPast = other ? day.from < today() : day.from === today() && !isNextWeek;
+  if (isPast || day.from < today()) return undefined;
+  const textOfVerb = ({ start: from, end }: VerbSpan) => later.slice(from, end);
   const isOfPromise = (verb: VerbSpan) =>
     isOfMoney(verb)
-      ? verb.isNegated || (verb.mood !== 'done' && (verb.mood !== 'link' || other !== undefined))
+      ? verb.isNegated ||
+        (verb.mood !== 'done' && (verb.mood !== 'link' || (other && !HAS_PAST.test(textOfVerb(verb)))))
       : ['remember', 'handle'].includes(verb.verb) || isPutIn(later, verb);
   // 견적은 | 내일 보내주기로 했어, 스카이 | 35만원은 내일: what is named before it is what it is for.
   const begun = text.slice(
@@ -329,7 +291,11 @@ function dealIn(clauses: readonly Clause[], isPaidOut: boolean): Deal | undefine
   const [{ text: first, sums }] = clauses as [Clause];
   const named = priceOf(price);
   const whole = wholeOf(price, wordsLeft(first, sums));
-  if (moved.isMoved ? !paid || paid.value >= whole || IS_EARLIER.test(moved.text) : paid) return undefined;
+  // 냉장고 40만원에 팔고 | 배달비 3만원 따로 받았어
+  const isForOther =
+    moved.isMoved && paid && !paid.role && namesThingOf(moved.text.slice(0, moved.sums[0]?.start));
+  if (moved.isMoved ? isForOther || !paid || paid.value >= whole || IS_EARLIER.test(moved.text) : paid)
+    return undefined;
   const isOther = ({ verb }: VerbSpan) => ['refund', 'discount', 'cancel'].includes(verb);
   const buys = ({ verb }: VerbSpan) => verb === 'buy';
   const [told, paidBy] = [ownVerbs(first), ownVerbs(moved.text)];
@@ -380,7 +346,11 @@ function isApart({ text, sums, isMoved }: Clause, former: readonly Clause[]): bo
   // 45만원 받았는데 그중 5만원은 출장비야
   if (/^그\s?중/.test(text)) return false;
   if (isOwnCost(text)) return former.some((one) => one.sums[0]);
-  if (!isMoved) return isPaid && (namesGoods(text) || ownVerbs(text).some(({ verb }) => verb === 'buy'));
+  if (!isMoved)
+    return (
+      isPaid &&
+      (namesThingOf(text.slice(0, sums[0].start)) || ownVerbs(text).some(({ verb }) => verb === 'buy'))
+    );
   return (
     isPaid ||
     former.some((one) =>
@@ -557,84 +527,6 @@ function workDayIn(text: string): WorkDay | undefined {
 
 const isMoneyOnly = ({ isMoved, sums }: Clause) => isMoved && !sums[1];
 
-/** 절반은, 반만, 반씩 */
-const SHARE = /(?<![가-힣\d])(?:절반|반)([은을만씩]?)(?=\s)/g;
-/** 반은 주고 | 반은 16일에 주기로: of the price that is named before, or of what is open. */
-function withSharesAsSums(text: string): string {
-  const shares = [...text.matchAll(SHARE)];
-  const sums = findAmounts(text);
-  // 간판 240만에 달았고 절반만 받았어: whoever reads a title knows that.
-  if (!shares[1] && sums[0] && !NAMES_REST.test(text.slice(shares[0]?.index).replace(SHARE, ' ')))
-    return text;
-  const isOfMoneyAt = ({ index }: RegExpMatchArray) => {
-    const [verb] = ownVerbs(text.slice(index));
-    return verb !== undefined && (isOfMoney(verb) || isPutIn(text.slice(index), verb));
-  };
-  if (!shares[0] || !shares.every(isOfMoneyAt) || sums.some(({ start }) => start > shares[0]!.index))
-    return text;
-  const [claim, other] = [true, false].flatMap((isSales) => {
-    const { total } = claimOn(clientsIn(text)[0]?.name ?? '', isSales);
-    return total > 0 ? total : [];
-  });
-  const whole = sums.at(-1)?.value ?? (other ? undefined : claim);
-  return whole
-    ? text
-        .replace(SHARE, (_, particle: string) => `${won(whole / 2)}${particle}`)
-        .replace(/(?<=\d[천백만]*원?)(?=\s\d[\d,]*만?원[은을만])/, ' 중에')
-    : text;
-}
-
-const FALLS_SHORT = /(?<!\S)(?:덜|모자|부족)/;
-/** 56만원 중에 50만원 들어왔네 | 6만원 덜 왔어, 총 180만원에 계약금 60만원 받았고 | 잔금 120만원은 설치하고 받기로 했어: what is left follows. */
-export function withoutRestToldAgain(text: string): string {
-  const [price, paid, rest, more] = findAmounts(text).filter(({ role }) => role !== 'vat');
-  if (!price || !paid || !rest || more || price.value - paid.value !== rest.value) return text;
-  const start = clauseStarts(text).findLast((clause) => clause <= rest.start && clause > paid.end);
-  const said = text.slice(start);
-  const isRest =
-    NAMES_REST.test(said) ||
-    /남[음았]/.test(said) ||
-    FALLS_SHORT.test(said) ||
-    ownVerbs(said).some(({ mood }) => mood === 'coming');
-  return start && isRest && !findDays(said, { today: today() })[0]
-    ? saidInFull(text.slice(0, start).replace(ENDS, ''))
-    : text;
-}
-
-const OF_SEVERAL = /(?:[두세네]|\d)\s?(?:군데|곳)(?:에?서)?\s/;
-/** 어제 두 군데서 30만원, 45만원 들어왔어: nothing makes them one. */
-function paymentsIn(text: string): string[] {
-  const sums = findAmounts(text);
-  const isJoined = ({ start }: Span, at: number) =>
-    !at || /^(?:,|이?랑|하고|[와과])\s$/.test(text.slice(sums[at - 1]!.end, start));
-  const verb = ownVerbs(text).find(({ start }) => start >= (sums.at(-1)?.end ?? 0));
-  const isMoved = verb && isOfMoney(verb) && verb.mood === 'done' && !verb.isNegated;
-  if (!sums[1] || !isMoved || namesGoods(text) || isOwnCost(text)) return [];
-  if (!sums.every((sum, at) => !sum.role && !sum.per && isJoined(sum, at))) return [];
-  const said = text.replace(OF_SEVERAL, '');
-  const [first, last] = [sums[0]!, sums.at(-1)!];
-  const cut = text.length - said.length;
-  return sums.map(({ value }) =>
-    collapseSpaces(`${said.slice(0, first.start - cut)} ${won(value)} ${said.slice(last.end - cut)}`),
-  );
-}
-
-const IN_A_ROW = /^[\s,·/]*(?:(?:이?랑|하고|[와과])\s)?$/;
-/** 20일, 30일, 다음달 10일에 40만원씩: so much on each of them. */
-function withSumOfEachDay(text: string): string {
-  const days = findDays(text, { today: today() });
-  const isBeside = (one: Span, next: Span) => IN_A_ROW.test(text.slice(one.end, next.start));
-  const sum = findAmounts(text).find(({ per }) => per === '개');
-  const last = days.findLastIndex((day) => sum && isBeside(day, sum));
-  if (!sum || last < 1) return text;
-  const first = days.findLastIndex((day, at) => at <= last && !(at && isBeside(days[at - 1]!, day)));
-  const row = days
-    .slice(first, last + 1)
-    .map(({ start, end }) => `${text.slice(start, end).trim()} ${won(sum.value)}`);
-  return row[1]
-    ? `${text.slice(0, days[first]!.start)}${row.join(', ')} ${text.slice(sum.end).trim()}`
-    : text;
-}
 /** The work with its day: in the clause that has its price, or by itself where only money of it is told. */
 function workOn({ when, act }: WorkDay, first: Clause): string {
   const { text } = first;
@@ -788,7 +680,7 @@ export function mattersOfParty(typed: string): string[] {
   // 72만원 3.3% 떼고 696,240원 송금함: paid in full
   if (withoutWithheldTax(typed) !== typed) return [typed];
   const plain = withPlainSums(withUnits(withOthersBill(typed)).replace(DAY_JOINED, '$& '));
-  const text = withSumOfEachDay(withSharesAsSums(withoutRestToldAgain(plain)));
+  const text = withSumOfEachDay(withSharesAsSums(plain));
   const apartFromStart = [visitsIn(text), paymentsIn(text)].find((matters) => matters[1]);
   if (apartFromStart) return apartFromStart;
   const day = workDayIn(text);

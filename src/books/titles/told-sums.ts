@@ -5,14 +5,13 @@ import { type Amount, findAmounts } from '../../korean/money/amounts';
 import { SUM } from '../../korean/money/numerals';
 import { findQuantities } from '../../korean/quantities';
 import { readText } from '../../korean/read';
-import { withUnits } from '../../korean/said-anew';
 import type { Span } from '../../korean/span';
 import { collapseSpaces, withoutSpans, wordsLeft } from '../../korean/text';
 import { findTimes } from '../../korean/times';
 import { findVerbs, isOfMoney } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';
-import { isWages } from '../documents/carry-over';
 import { daysOfWork } from './appointment';
+import { namesThingOf } from './payment-note';
 
 /** On a card's slip: 누적 1,234,000원 */
 const COUNTED_UP = /누(?:적|계)(?:\s?(?:금액|액))?\s*[:：]?\s*[\d,]+\s?원?/g;
@@ -75,28 +74,37 @@ const SHORT_PRICE =
 const SHORT_PART = new RegExp(
   `(?<=\\d만(?:인데|이고|에).*\\s)[1-9]\\d{1,2}(?=\\s(?:(?:먼저|우선|일단)\\s)?(?:받|주[셨심]|[줬줌]|보[냈냄]|들어|${wordsFor('transfer', 'came')}))`,
 );
-export const withPriceInUnits = (text: string) =>
-  withSumsThatFit(text).replace(SHORT_PRICE, '$&만').replace(SHORT_PART, '$&만');
-
+/** The 1203 of "래미안 1203 누수 35", but not the 150 of "대성목재 150 결제" and "하늘카페 150 다 들어왔다" */
+export const DOOR = new RegExp(
+  String.raw`(?<=^\S+ )\d{3,4}(?= (?!(?:다 )?(?:받|들어|보[내냄냈]|[줌줬갚]|${wordsFor('receive', 'pay', 'means', 'credit')}))[가-힣])`,
+);
 const FIGURE =
-  /(?<![\d.,:/~A-Za-z가-힣-])[1-9]\d{0,3}(?=(?:[은을]|에서?|중(?:에서?)?)?(?:[\s,.)]|$)|받|남|들어|보[내냈냄])/g;
-const STILL_OPEN = new RegExp(`${wordsFor('rest')}|나머지|남[은음았]`);
-/** 45만 30 받고 15 남음, 총 180에 계약금 60 받았고 잔금 120: figures that add up are sums. */
-function withSumsThatFit(text: string): string {
+  /(?<![\d.,:/~A-Za-z-]|(?<![총욜])[가-힣])[1-9]\d{0,2}(?=(?:[은는을]|에서?|인데|중(?:에서?)?)?(?:[\s,.)]|$)|받|남|들어|보[내냈냄])/g;
+const BEFORE_MONEY = new RegExp(
+  `^\\s?(?:더\\s)?(?:받|남|들어|보[내냈냄]|[줬줌준넣]|주[고셨심]|드[렸리림]|${wordsFor('pay', 'receive', 'came')})`,
+);
+/** 칸막이 총 280인데 어제 100 받고 오늘 80 더 받았어, 간판 80 40 받음: where one figure is money, the others are, too. */
+function withFiguresAsSums(text: string): string {
   const others: Span[] = [...readText(text), ...findDays(text, { today: today() }), ...findTimes(text)];
-  const figures = Array.from(withoutSpans(text, others).matchAll(FIGURE), ({ 0: said, index }) => ({
+  const visible = withoutSpans(text, others).replace(DOOR, (door) => ' '.repeat(door.length));
+  const figures = Array.from(visible.matchAll(FIGURE), ({ 0: said, index }) => ({
     value: Number(said) * 10_000,
+    isMoney: BEFORE_MONEY.test(text.slice(index + said.length)),
     end: index + said.length,
   }));
-  const isOpen = STILL_OPEN.test(text) || findVerbs(text).some(({ mood }) => mood === 'coming');
-  if (!figures[0] || !isOpen) return text;
-  const sums = [...findAmounts(text).filter(({ role }) => role !== 'vat'), ...figures].map(
-    ({ value }) => value,
+  const sums = [...figures, ...findAmounts(text).filter(({ value }) => value >= 10_000)];
+  const all = sums.reduce((total, { value }) => total + value, 0);
+  // 간판 80 계약금 40 잔금 40
+  const areParts = sums[2] !== undefined && sums.some(({ value }) => value * 2 === all);
+  const isMoved = findVerbs(text).some(
+    (verb) => isOfMoney(verb) && verb.mood !== 'modifier' && verb.start > (figures.at(-1)?.end ?? 0),
   );
-  const all = sums.reduce((total, value) => total + value, 0);
-  if (!sums[2] || !sums.some((sum) => sum * 2 === all)) return text;
-  return figures.reduceRight((left, { end }) => `${left.slice(0, end)}만${left.slice(end)}`, text);
+  return (sums[1] && (isMoved || figures.some(({ isMoney }) => isMoney))) || areParts
+    ? figures.reduceRight((left, { end }) => `${left.slice(0, end)}만${left.slice(end)}`, text)
+    : text;
 }
+export const withPriceInUnits = (text: string) =>
+  withFiguresAsSums(text).replace(SHORT_PRICE, '$&만').replace(SHORT_PART, '$&만');
 
 const COMES = new RegExp(`^\\s?(?:${wordsFor('receive', 'transfer', 'came')}|받[았은])`);
 /** "철판값 110만원 빼고 865만원 입금": it may be what the firm owes them. */
@@ -126,25 +134,6 @@ export function withoutDeduction(text: string): { text: string; deduction: numbe
   return { text: rest, deduction: taken.value };
 }
 
-/** 간판값 120만원 중에 일부만 들어왔어: so much has not come. */
-const WHOLE_OF_SOME = new RegExp(String.raw`${SUM}\s?중(?:에서?)?\s(?=일부|조금)`);
-
-/** 마영철이 50만원 당겨달래서 30만원만 줬어: he gets it, and was owed no more. */
-const WAS_ASKED = new RegExp(String.raw`${SUM}\s?(?=(?:\S+\s?)?달(?:래서|라길래|라고\s?해서)\s\d)`);
-const withoutAskedSum = (text: string) =>
-  WAS_ASKED.test(text) ? text.replace(WAS_ASKED, '').replace(/^(\S{2,})[이가](?=\s)/, '$1한테') : text;
-
-/** 56만원 들어와야 되는데 50만원만 들어왔어: a part of it has come. */
-function withPartOfOwed(text: string): string {
-  const [owed, come] = findAmounts(text);
-  const between = owed && come ? text.slice(owed.end, come.start).trim() : '';
-  const [verb] = findVerbs(between);
-  const isOwed = verb && isOfMoney(verb) && verb.mood === 'coming' && verb.end === between.length;
-  return isOwed && between.endsWith('데') && come!.value < owed!.value
-    ? `${text.slice(0, owed!.end).trimEnd()} 중에 ${text.slice(come!.start)}`
-    : text;
-}
-
 const NAMES_VAT = /부가(?:가치)?세|VAT|부별/i;
 /** 40만원에 부가세 4만원, 44만원; 150만원에 부가세 별도라 165만원: the last one is the price. */
 export function withoutNetPrice(text: string): string {
@@ -161,12 +150,31 @@ export function withoutNetPrice(text: string): string {
   return text;
 }
 
-/** With what a text tells of its sums in the usual words: at most a price, what has moved of it, and what is still to come. */
-export const withPlainSums = (text: string) => {
-  const told = withPriceInUnits(withUnits(withoutAskedSum(text.replace(WHOLE_OF_SOME, ''))));
-  const sums = withoutNetPrice(withPartOfOwed(told));
-  return isWages(sums) ? sums : withoutUnitPrice(sums);
-};
+const IS_OF_OTHER = new RegExp(
+  `${wordsFor('rest', 'credit', 'owed', 'unpaid', 'discount')}|나머지|남[은음았]|아직|기로|깎|빼|떼|(?<![가-힣])[안못덜]\\s`,
+);
+/** 명함 3만원, 전단지 12만원 해서 15만원 받았어, 배관 22만 카드 15만 현금 7만 받음: one sum, whatever it is made up of. */
+export function withoutPartsOfSum(text: string): string {
+  const sums = findAmounts(text).filter(({ role, per }) => role !== 'vat' && !per);
+  if (!sums[2]) return text;
+  const all = sums.reduce((total, { value }) => total + value, 0);
+  // 간판 50만원, 배너 30만원, 명함 20만원: what has a thing of its own is no sum of the others.
+  const hasThing = sums.map(({ start }, at) => at > 0 && namesThingOf(text.slice(sums[at - 1]!.end, start)));
+  const whole = [!hasThing.at(-1) && sums.at(-1), !hasThing.includes(true) && sums[0]].find(
+    (sum) => sum && sum.value * 2 === all,
+  );
+  const isOther =
+    IS_OF_OTHER.test(text) ||
+    findVerbs(text).some(({ mood }) => mood === 'coming') ||
+    findDays(text, { today: today() }).some(({ start, from }) => start > sums[0]!.start && from > today());
+  if (!whole || isOther) return text;
+  const label = {
+    kind: 'label',
+    start: whole.start,
+    end: whole.start + text.slice(whole.start).search(/\d/),
+  };
+  return collapseSpaces(wordsLeft(text, [label, ...sums.filter((sum) => sum !== whole)]));
+}
 
 /** "타일 공급가액 500,000 부가세 50,000 합계 550,000" bills one sum, unless its total is another one. */
 function withoutVatApart(text: string): string {
@@ -182,6 +190,7 @@ function withoutVatApart(text: string): string {
 }
 
 export const withSumsOfDeal = (typed: string): string => {
-  const { text } = withoutDeduction(withoutVatApart(withoutNetPrice(typed.replace(INSTALMENTS, ' '))));
+  const sums = withoutPartsOfSum(withoutNetPrice(typed.replace(INSTALMENTS, ' ')));
+  const { text } = withoutDeduction(withoutVatApart(sums));
   return collapseSpaces(withoutOwnCosts(text.replace(COUNTED_UP, ' ')).replace(/\(\s*\)/g, ' '));
 };

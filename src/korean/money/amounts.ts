@@ -37,7 +37,10 @@ const STILL_OPEN = wordsFor('rest', 'owed', 'credit');
 const DISCOUNT = wordsFor('discount');
 
 const ROLES: [AmountRole, string][] = [
-  ['total', '총액 총 합계 총합계 총계 합 도합 전체 합쳐서 다해서 다합쳐 합계금액 총금액 토탈 TOTAL 일금 ='],
+  [
+    'total',
+    '총액 총 합계 총합계 총계 합 도합 전체 합쳐서 다해서 해서 다합쳐 합계금액 총금액 토탈 TOTAL 일금 =',
+  ],
   ['supply', '공급가액 공급가 공급가격'],
   ['vat', '부가세 부가가치세 세액 VAT'],
   ['deposit', `${wordsFor('deposit', 'advanceIn', 'advanceOut')} 받은\\s?돈 받은\\s?금액 입금액`],
@@ -73,7 +76,7 @@ const NEXT_SUM = String.raw`\s*(?:[-₩\d]|[일이삼사오육칠팔구십백천
 const ROLES_AFTER: [AmountRole, RegExp][] = [
   ['included', /^\s?포함(?![가-힣])/],
   ['limit', /^\s?(?:이상|이하|미만|초과|한도|이내|안쪽|안으로|선에서)/],
-  ['discount', new RegExp(String.raw`^\s?(?:${DISCOUNT}|빼|깎)(?!${NEXT_SUM})`, 'i')],
+  ['discount', new RegExp(String.raw`^(?:[은는을를]\s|\s)?(?:${DISCOUNT}|빼|깎)(?!${NEXT_SUM})`, 'i')],
   ['deposit', new RegExp(String.raw`^\s?${DEPOSIT}(?!${NEXT_SUM}|\s*(?:없|안\s|못|미|아직|예정))`)],
   ['balance', new RegExp(String.raw`^\s?${STILL_OPEN}(?!${NEXT_SUM})`)],
 ];
