@@ -72,7 +72,7 @@ const HOW_PAID =
   /(?<![가-힣])(?:현금|(?:법인|체크|신용)?카드|법카|계좌이체)(?:으?로)?(?:\s(?:했|긁|받|결제|계산|냈|줬)\S*)?/g;
 /** 외상, 아직 돈 안 받았어 */
 const NOT_PAID =
-  /(?<![가-힣])(?:외상(?![값매])|(?:(?:아직|돈[은도]?)\s)*(?:안|못)\s?(?:받았|줬|냈|보냈|들어왔))\S*/g;
+  /(?<![가-힣])(?:외상(?![값매])|(?:(?:아직|돈[은도]?)\s)*(?:안|못)\s?(?:받았|줬|냈|보냈|들어왔)|달아\s?[놨놓뒀])\S*/g;
 /** 바다안경 | 이야, 너울횟집 | 이었대요 */
 export const IS_SO =
   /(?:(?:에서|이|가)\s\S+\s?[거꺼](?:야|네|다|예요|였\S*)|이(?:야|요|다|네|지|래요?|에요|었\S*)|예요|입니다|였\S*|래요?|야|요|다|네|지|임)?[\s.!~]*$/;
@@ -114,8 +114,9 @@ function factsIn(text: string, { parties, today, looking, isEach = false }: Know
 /** 디저트솔방울 말고 | 카페 느린오후 | 야, 아니 | 바다횟집 | 이야: whatever stands in the place of a name is one. */
 function newName(text: string, entry: Entry): Fact | undefined {
   const [instead = '', former = ''] =
-    /^(?:(?:.*[\s,])?(\S+?)[이가]?\s?(?:말고|아니라|아니고)|아,?|(?:아,?\s)?아니[다야요]?,?)\s+/.exec(text) ??
-    [];
+    /^(?:(?:.*[\s,])?(\S+?)[이가]?\s?(?:말고|아니라|아니고)|아,?|(?:아,?\s)?아니[다야요]?,?|(?:\S+\s)?잘못\s\S+)\s+/.exec(
+      text,
+    ) ?? [];
   const name = text.slice(instead.length).replace(IS_SO, '');
   const isName = former
     ? isOwn(former, { party: entry.party || entry.work, title: '' }) &&

@@ -21,6 +21,8 @@ export type Change =
   /** Its money has come or gone, or will: 그거 방금 보냈어, 금요일에 준대. `isPart`: 계약금 30 받았어, 일부만 받았어. */
   | { kind: 'money'; told: string; verb: VerbSpan; isPart: boolean }
   /** `isGuess`: only how such sentences are usually meant tells that it is one: 자재가 안 와서 목요일에 하재. */
+  /** 내일꺼 다 취소 비온대: without the reason it is an order of its own. */
+  | { kind: 'all'; order: string }
   /** Goods or money went back. */
   | { kind: 'back'; told: string }
   | { kind: 'order'; order: Order; isGuess?: boolean }
@@ -54,7 +56,9 @@ export function changeOfLast(text: string, thing: LastThing, around: Surrounding
   const clauses = clausesIn(text);
   // 수요일 같은 시간으로 미뤘어: put on a day to come, whenever that was said.
   const isMoved = clauses.some(({ verbs: said }) => said.some(({ verb }) => verb === 'move'));
-  const looking = isMoved ? 'ahead' : undefined;
+  // 16일자로 해줘, of what was done today
+  const isDated = thing.date <= around.today && /(?:일자|날짜)로/.test(text);
+  const looking = isMoved ? 'ahead' : isDated ? 'back' : undefined;
   const { days, times, spans } = readFacts(text, { ...around, looking });
   const verbs = findVerbs(text);
   const sums = findAmounts(text);
@@ -65,7 +69,13 @@ export function changeOfLast(text: string, thing: LastThing, around: Surrounding
     verbs.some(({ verb, mood }) => verb === 'pay' && mood === 'done') && /(?:다시|도로)\s/.test(text);
   if (back || isPaidBack)
     return { kind: 'back', told: sums[0] ? text : back ? text.slice(back.start) : '돌려줬어' };
-  if (sums[0] || spans.some((span) => isWord(span) && span.sense === 'all')) return undefined;
+  if (sums[0]) return undefined;
+  if (spans.some((span) => isWord(span) && span.sense === 'all')) {
+    const order = verbs.find(({ verb, isNegated }) => verb === 'cancel' && !isNegated);
+    return order && days[0] && text.length > order.end
+      ? { kind: 'all', order: text.slice(0, order.end) }
+      : undefined;
+  }
   const off = clauses.find(({ text: said, verbs }) => {
     const last = verbs.at(-1);
     return CALLED_OFF.test(` ${said}`) || (last?.verb === 'cancel' && !last.isNegated);

@@ -18,6 +18,7 @@ import { isWord } from '../language/facts';
 import { readWithoutModel } from '../language/last-resort';
 import { SAID_AT_PARTY } from '../language/ledger/goods';
 import { withoutShortSum } from '../language/ledger/refusals';
+import { namesNothing, wordsIn } from '../language/new-matter';
 import {
   isNoAnswer,
   isShortAnswer,
@@ -110,13 +111,30 @@ const AS_BEFORE =
   /(?<!\S)(?:(?:(?:똑\s?)?같[이은]|마찬가지\S*|동일\S*|날|금액|가격)(?:으?로|에)?|이?[었였야예]\S*)(?!\S)/g;
 const ONE_MORE = /^(?:하나|한\s?[개장]|똑같은\s?[거걸])\s더(?:\s[가-힣]+)?[.!~]*$/;
 
+/** 한 통 더 샀네 3만2천원, 하루 더 했어 25만원: of the same, with its own number and price. */
+function oneMore(said: Reading, before: Reading): string | undefined {
+  const { amounts, quantities, verbs } = said.facts;
+  const [[sum, other], [former]] = [amounts, figuresOf(before)];
+  const left = wordsIn(wordsLeft(said.text, [...amounts, ...quantities, ...verbs]));
+  if (!sum || other || !former || !left.includes('더') || !left.every(namesNothing)) return undefined;
+  const [count] = before.facts.quantities;
+  const number = quantities[0] ? said.text.slice(quantities[0].start, quantities[0].end) : '';
+  const edits = [
+    { text: said.text.slice(sum.start, sum.end), ...former },
+    ...(count ? [{ ...count, text: number }] : []),
+  ].toSorted((one, next) => next.start - one.start);
+  return collapseSpaces(
+    edits.reduce((told, { text, start, end }) => told.slice(0, start) + text + told.slice(end), before.text),
+  );
+}
+
 /** 명함도 4만원, 저녁은 3만원, after "하늘카페 배너 6만원 외상": of the same client, on the same day. What the firm itself pays for is nobody's. */
-function alsoGoods(goods: string, said: Reading, { text, facts }: Reading): string | undefined {
+function alsoGoods(goods: string, also: string, said: Reading, { text, facts }: Reading): string | undefined {
   const [sum] = said.facts.amounts;
   const isOwn = billIn(`${goods} ${said.text}`).startsWith(goods);
-  // 안내도 4만원
-  const isGoods =
-    namesGoods(goods) && !namesGoods(`${goods}도`) && !isSupplyShop(goods) && !soundsLikeCustomer(goods);
+  // 안내도 4만원; and 시럽도 4만원, whatever that is
+  const isThing = namesGoods(goods) || (also === '도' && !HIRED_PERSON.test(goods) && !/\d/.test(goods));
+  const isGoods = isThing && !namesGoods(`${goods}도`) && !isSupplyShop(goods) && !soundsLikeCustomer(goods);
   if (!sum || !(isOwn || isGoods)) return undefined;
   const [[day], [party], [former]] = [facts.days, facts.parties, facts.amounts];
   const on = day && !said.facts.days[0] ? text.slice(day.start, day.end) : '';
@@ -133,13 +151,15 @@ export function forAnother(said: string, ordered: string, surroundings: Surround
   if (!ordered) return undefined;
   const before = readSentence(ordered, surroundings);
   if (ONE_MORE.test(said)) return before.facts.quantities[0] ? undefined : ordered;
-  const [known, ...more] = readSentence(said, surroundings).facts.parties;
+  const more = oneMore(readSentence(said, surroundings), before);
+  if (more) return more;
+  const [known, ...others] = readSentence(said, surroundings).facts.parties;
   const name =
     known?.isCertain && !known.start
       ? known.name
       : (/^\S+?(?:\s[거꺼])?(?=[은는도](?:\s|[.!~]*$))/.exec(said)?.[0] ?? '');
   const [also = ''] = /^[은는도](?=\s|[.!~]*$)/.exec(said.slice(name.length)) ?? [];
-  if (!name || !also || more[0]) return undefined;
+  if (!name || !also || others[0]) return undefined;
   // 오늘도 5천원, 어제 거는 8만원
   const [on] = findDays(name, surroundings);
   const anew = readSentence(
@@ -148,7 +168,7 @@ export function forAnother(said: string, ordered: string, surroundings: Surround
   );
   const { days, times, amounts, verbs } = anew.facts;
   const isNew = name !== known?.name && !on;
-  const goods = isNew && alsoGoods(name, anew, before);
+  const goods = isNew && alsoGoods(name, also, anew, before);
   if (goods) return goods;
   if (isNew && !soundsLikeCustomer(name) && !HIRED_PERSON.test(name)) return undefined;
   const [former, other] = before.facts.parties;

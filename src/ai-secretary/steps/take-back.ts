@@ -118,7 +118,7 @@ function asItStands(id: string, entered: ProposedEvent): ProposedEvent {
 function correctJob(
   id: string,
   entered: ProposedEvent,
-  { amount, party, qty, hasMoved }: Correction,
+  { amount, party, qty, hasMoved, vatMode }: Correction,
 ): boolean {
   const job = asItStands(id, entered);
   const { party: former } = job;
@@ -126,6 +126,7 @@ function correctJob(
   const changed = {
     ...(amount && { title, amount: asToldBefore(amount, qty) }),
     ...(hasMoved && { paymentStatus: 'paid' }),
+    ...(vatMode && { vatMode }),
     ...(party && { party, title: former ? title.replace(former, party) : title }),
   };
   const reply = '✏️ 방금 등록한 일정을 이렇게 고칠까요?';
@@ -186,6 +187,10 @@ async function changeAsSaid(
     await executeParsedIntent(change.answer);
     // The next words may say it.
     conversation.patch({ changedEvent: id });
+    return true;
+  }
+  if (change?.kind === 'all') {
+    await answerEach([change.order], conversationId());
     return true;
   }
   if (change?.kind === 'back' && isLast && party) {
@@ -314,9 +319,9 @@ export async function takeBack(
     else await correctBooked(meant.id, entry, correction);
     return true;
   }
-  const isOfJob = amount || newParty;
+  const isOfJob = amount || newParty || (vatMode && job?.amount);
   if (job && isMeant && isOfJob && correctJob(meant.id, job, correction)) return true;
-  const isMove = (date || time) && !(isOfJob || method || vatMode || isOwed);
+  const isMove = (date || time) && !(isOfJob || method || isOwed);
   if (!id || !isCorrection || isMove) return false;
   // It may be said once more in other words.
   conversation.patch({ changedEvent: eventId });
