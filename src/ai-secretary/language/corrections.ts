@@ -134,7 +134,7 @@ const IS_COUNT = new RegExp(
 );
 
 /** 가격은 65만원에 | 해주기로 했어 */
-const OF_PRICE = /(?<!\S)(?:(?:가격|금액|비용)[은이]?(?!\S)|(?:하|해\s?[주드리]+)기로\s?[했함]\S*)/g;
+const OF_PRICE = /(?<!\S)(?:(?:가격|금액|비용)[은이]?(?!\S)|(?:하|받|해\s?[주드리]+)기로\s?[했함]\S*)/g;
 
 /** The last clause that tells any fact, without the reasons around it: 조명 하나 추가해서 | 75만원이야, 70만으로 해 | 등 넣어달래. */
 function clauseOfFacts(text: string, facts: readonly Span[]): [start: number, end: number] {
@@ -198,15 +198,18 @@ export function readCorrection(typed: string, known: Known): Correction | undefi
   const isOther = told.some((fact) => fact.sets.party && !isOfIt(fact)) && !told.some(isOfIt);
   if (isOther && sets.amount) return undefined;
   const left = wordsLeft(text, [...told, ...all]);
-  // 배너는 | 5만원
-  const isTopic = (word: string) => /.[은는]$/.test(word) && isOwn(word.slice(0, -1), thing);
+  const isUnpriced = !entry.sums.some(Boolean);
+  // 배너는 | 5만원, and of a job without a price 설치비 | 40만원
+  const isTopic = (word: string) =>
+    (isUnpriced ? /.[은는비값]$/ : /.[은는]$/).test(word) && isOwn(word.slice(0, -1), thing);
   // 문짝 두 개래 70만원
   const isOfIts = (word: string) => namesNothing(word) || (isCounted && isOwn(word, thing));
   // 30만원만 들어왔네, of what was noted as paid
   const isPart = isPaid && /만\s\S+$/.test(text);
   const verbs = findVerbs(text);
   // 20만원 받았어 pays what is owed, and corrects what was noted as paid.
-  const isTold = !isPaid && verbs.some(isOfMoney);
+  const isTold =
+    !isPaid && verbs.some((verb) => isOfMoney(verb) && !(isUnpriced && verb.mood === 'coming' && !sets.date));
   const isAlone =
     wordsIn(left.replace(OF_PRICE, ' ')).every((word) => sets.amount && !isTold && isOfIts(word)) ||
     left.trim().split(' ').every(isTopic);
@@ -224,6 +227,9 @@ export function readCorrection(typed: string, known: Known): Correction | undefi
   if (!isChange || isNew || (isSame && !isAlone)) return undefined;
   const hasMoved = verbs.some((verb) => isOfMoney(verb) && verb.mood === 'done' && !verb.isNegated);
   const moved = sets.amount && hasMoved ? ({ hasMoved } as const) : {};
+  // 만원 더 받기로 했어: on top of its price
+  const isOnTop = all.some(({ sets: { amount }, end }) => amount && /^\s더(?![가-힣])/.test(text.slice(end)));
+  if (isOnTop) sets.amount = (entry.sums.find(Boolean) ?? 0) + sets.amount!;
   return { ...sets, ...moved, about: text.slice(0, all[0].start) };
 }
 

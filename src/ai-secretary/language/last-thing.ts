@@ -9,7 +9,7 @@ import { wordsLeft } from '../../korean/text';
 import { findVerbs, isOfMoney, type VerbSpan } from '../../korean/verbs';
 import type { IntentOf, ParsedIntent } from '../intent';
 import { ASKS_WHERE_TO, CALLED_OFF, weekOf } from './events/change-event';
-import { isWord, readFacts } from './facts';
+import { isUnread, isWord, readFacts } from './facts';
 import { changes, clausesIn, isOwn, type LastThing, namesNewMatter, wordsIn } from './new-matter';
 import { isAsking, readSentence, type Surroundings } from './reading';
 import { parseLocalKoreanCommand } from './rules';
@@ -51,8 +51,11 @@ function lastSet<S extends Span>(text: string, spans: readonly S[]): S | undefin
   return possible.findLast((span) => setsTo(text, span)) ?? possible.at(-1);
 }
 
+/** 이거 지워 | 개인거야 */
+const ORDERS_SHORT = /(?<!\S)지워(?=\s(?![줘주달버놨]))/g;
 /** What the words set of it; nothing where they are about anything else. */
-export function changeOfLast(text: string, thing: LastThing, around: Surroundings): Change | undefined {
+export function changeOfLast(typed: string, thing: LastThing, around: Surroundings): Change | undefined {
+  const text = typed.replace(ORDERS_SHORT, '$&줘');
   const clauses = clausesIn(text);
   // 수요일 같은 시간으로 미뤘어: put on a day to come, whenever that was said.
   const isMoved = clauses.some(({ verbs: said }) => said.some(({ verb }) => verb === 'move'));
@@ -69,7 +72,13 @@ export function changeOfLast(text: string, thing: LastThing, around: Surrounding
     verbs.some(({ verb, mood }) => verb === 'pay' && mood === 'done') && /(?:다시|도로)\s/.test(text);
   if (back || isPaidBack)
     return { kind: 'back', told: sums[0] ? text : back ? text.slice(back.start) : '돌려줬어' };
-  if (sums[0]) return undefined;
+  const last = verbs.at(-1);
+  const isMoney = last && isOfMoney(last) && !last.isNegated;
+  // 10만원만 먼저 줬어, and not 사다리차 10만원 줬어
+  if (sums[0])
+    return isMoney && last.verb === 'pay' && last.mood === 'done' && !spans.some(isUnread)
+      ? { kind: 'money', told: text, verb: last, isPart: true }
+      : undefined;
   if (spans.some((span) => isWord(span) && span.sense === 'all')) {
     const order = verbs.find(({ verb, isNegated }) => verb === 'cancel' && !isNegated);
     return order && days[0] && text.length > order.end
@@ -86,10 +95,8 @@ export function changeOfLast(text: string, thing: LastThing, around: Surrounding
     return isThatDay
       ? { kind: 'off', named: wordsIn(off.text).filter((word) => isOwn(word, thing)) }
       : undefined;
-  const last = verbs.at(-1);
   // 수요일에 준대, of money that was promised: it comes later.
   const isPromise = findVerbs(thing.title).some(isOfMoney);
-  const isMoney = last && isOfMoney(last) && !last.isNegated;
   const isPutOff = isMoney && isPromise && last.mood === 'coming';
   if (isMoney && !isPutOff && ['done', 'coming'].includes(last.mood)) {
     const parts = spans.filter((span) => isWord(span) && span.sense === 'partial');
@@ -109,8 +116,12 @@ export function changeOfLast(text: string, thing: LastThing, around: Surrounding
     const order = bareOrder(text, verbs, around);
     return order && { kind: 'order', order };
   }
-  // 시간은 2시
-  const isAlone = spans.every((span) => ['day', 'time'].includes(span.kind) || (isWord(span) && span.sense));
+  // 시간은 2시, 4시 | 래
+  const isAlone = spans.every(
+    (span) =>
+      ['day', 'time'].includes(span.kind) ||
+      (isWord(span) && (span.sense || times.some(({ end }) => end === span.start))),
+  );
   const isSaid =
     isPutOff ||
     isAlone ||

@@ -10,7 +10,7 @@ import { findRow } from '../../core/data/rows';
 import type { CalendarEvent } from '../../core/types';
 import { instant, today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
-import { hasSum } from '../../korean/money/amounts';
+import { findAmounts, hasSum } from '../../korean/money/amounts';
 import { findVerbs, isOfMoney } from '../../korean/verbs';
 import { renderDeleteConfirm } from '../actions/events/delete-event';
 import { askWhich } from '../actions/events/event-cards';
@@ -162,7 +162,10 @@ function paymentOf(
   const open = (bill ?? 0) - (paid_amount ?? 0);
   // 하늘카페 잔금 70만원 | 준대
   const promised = hasSum(title) && findVerbs(title).findLast(isOfMoney);
-  const ofBill = client_name && open > 0 && `${client_name}${isPart ? '' : ` ${formatWon(open)}`}`;
+  const ofBill =
+    client_name &&
+    open >= (findAmounts(told)[0]?.value ?? 1) &&
+    `${client_name}${isPart ? '' : ` ${formatWon(open)}`}`;
   const money = promised ? title.slice(0, promised.start).trim() : ofBill;
   return money ? `${money} ${told}` : undefined;
 }
@@ -198,7 +201,11 @@ async function changeAsSaid(
     await answerEach([`${party} ${sum} ${change.told}`], conversationId());
     return true;
   }
-  if (!(change?.kind === 'off' || (isLast && change?.kind === 'money')) || isOnlyMoved) return false;
+  if (
+    !(change?.kind === 'off' || (change?.kind === 'money' && (isLast || !text.includes(party)))) ||
+    isOnlyMoved
+  )
+    return false;
   const isSame = (other: CalendarEvent) => other.title === title && other.client_name === client_name;
   if (change.kind === 'off' && !others.every(isSame)) {
     askWhich('🗑️ 어느 것을 지울까요?', [...others, event], (id) =>
