@@ -100,11 +100,31 @@ test.each([
   ['간판 두 개래 80만원', { amount: 800_000 }],
   ['별빛거는 지워 안 한대', { is_deleted: true }],
   ['간판은 어제 날짜로해줘', { start_date: '2026-05-19' }],
+  ['간판은 만원 더 받기로 했어', { amount: 410_000 }],
 ])('of two entries the one that is named in part: "%s"', async (words, changed) => {
   for (const said of [ENTRIES[0].said, '달님약국 썬팅 30만원']) await enter(said);
   await correct(words);
   expect(state.events).toMatchObject([changed, { amount: 300_000, start_date: '2026-05-20' }]);
   expect(state.events[1]!.is_deleted).toBeFalsy();
+});
+
+test.each([
+  ['설치비 40만원이야', { amount: 400_000 }],
+  ['40만원 받기로 했어', { amount: 400_000 }],
+  ['4시래', { start_time: '16:00' }],
+  ['안 가도 된대', { is_deleted: true }],
+])('a job gets what it lacked: "%s"', async (words, changed) => {
+  await enter('내일 3시 다솜공방 간판 설치');
+  await correct(words);
+  expect(state.events).toMatchObject([changed]);
+});
+
+test('of what the firm owes a part is paid, and goods and money that went back are their party’s', async () => {
+  await enter(ENTRIES[1].said);
+  await enter('10만원만 먼저 줬어');
+  expect(state.events[0]).toMatchObject({ paid_amount: 100_000 });
+  await handleUserCommand('2장 반품했어 5만6천원');
+  expect(JSON.stringify(conversation.get().messages.at(-1)?.blocks)).toContain('우진목재');
 });
 
 test('where the words fit several entries, nothing is deleted before the user has chosen', async () => {
@@ -294,6 +314,17 @@ test.each([
   ],
   ['김반장 일당 20만원 줬어', '이반장은 18만원', { client_name: '이반장', expense_amount: 180_000 }],
   ['점심 3만2천원 카드', '커피도 9천원', { expense_amount: 9000 }],
+  ['톨비 4800원', '올때도 4800원', { expense_amount: 4800 }],
+  [
+    '우진목재 합판 3장 9만원 샀어',
+    '한 장 더 샀네 3만원',
+    { client_name: '우진목재', expense_amount: 30_000 },
+  ],
+  [
+    '우진목재 합판 9만원 샀어',
+    '거기 배송비도 3만원 냈어',
+    { client_name: '우진목재', expense_amount: 30_000 },
+  ],
   ['어제 주차 5천원', '오늘도 5천원', { start_date: '2026-05-20', expense_amount: 5000 }],
   ['모레 9시 라온카페 주방 타일 45만원', '오후에는 하나약국 실측', { start_date: '2026-05-22' }],
   ['금요일 10시 가람분식 실측', '하나약국도 같은 날 2시', { start_date: '2026-05-22', start_time: '14:00' }],

@@ -33,7 +33,7 @@ import { correctCard } from './steps/correct-card';
 import { tickOffPaidJob } from './steps/finished-job';
 import { connectPastedKey, maskKeys, pastedKey } from './steps/pasted-keys';
 import { orderOfPaper } from './steps/pasted-paper';
-import { moveLastJob, takeBack } from './steps/take-back';
+import { moveLastJob, takeBack, withLastParty } from './steps/take-back';
 import { askModel } from './steps/with-model';
 import { surroundingsNow } from './surroundings';
 import type { AttachedPicture } from './types';
@@ -49,6 +49,11 @@ const CARD_NEEDS_BUTTON = '☝️ 위 카드는 아직 등록하지 않았습니
 
 /** What was typed, as all readers take it. */
 const asSaid = (typed: string) => withSpaces(withoutLaughter(typed), today(), getKnownVendorList());
+
+function ordersOf(said: string): string[] {
+  const orders = ordersIn(said, surroundingsNow());
+  return orders[1] ? ordersIn(withLastParty(said), surroundingsNow()) : orders;
+}
 
 /** `picture` goes along with the text; by default it is the one attached to the conversation. */
 export const handleUserCommand = command(
@@ -71,11 +76,7 @@ export const handleUserCommand = command(
       paragraph(shown),
     ]);
     const isFromBank = moves[0] !== undefined;
-    const orders = attached
-      ? [shown]
-      : isFromBank
-        ? newMovesOf(moves)
-        : ordersIn(asSaid(shown), surroundingsNow());
+    const orders = attached ? [shown] : isFromBank ? newMovesOf(moves) : ordersOf(asSaid(shown));
     if (moves[1] || orders.length !== 1) {
       await answerEach(orders, talk, isFromBank);
       return;

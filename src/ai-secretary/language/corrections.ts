@@ -158,7 +158,7 @@ function withUnitOf(text: string, sums: Entry['sums']): string {
   return text.replace(SHORT, (said) => (isLike(said) ? `${said}만원` : said));
 }
 const SHORT =
-  /(?<=^(?:\d+\s?)?(?:아니[라고]|말고)\s)\d+(?=이?[야다네]?$)|(?<=^|\s)\d{2,3}(?=으?로\s?(?:해|하|바|고|수))/g;
+  /(?<=^(?:\d+[이가]?\s?)?(?:아니[라고]|말고)\s)\d+(?=이?[야다네]?$)|(?<=^|\s)\d{2,3}(?=으?로\s?(?:해|하|바|고|수))/g;
 
 /** What the words put in the place of what stands there; nothing when they say anything else, or are about another entry. */
 export function readCorrection(typed: string, known: Known): Correction | undefined {

@@ -120,7 +120,7 @@ export function changeOfLast(typed: string, thing: LastThing, around: Surroundin
   const isAlone = spans.every(
     (span) =>
       ['day', 'time'].includes(span.kind) ||
-      (isWord(span) && (span.sense || times.some(({ end }) => end === span.start))),
+      (isWord(span) && (span.sense || [...days, ...times].some(({ end }) => end === span.start))),
   );
   const isSaid =
     isPutOff ||

@@ -9,7 +9,9 @@ import { withNewName } from '../../korean/names/parties';
 import { billIn } from '../../korean/own-costs';
 import { collapseSpaces, wordsLeft } from '../../korean/text';
 import { HIRED_PERSON, isSupplyShop } from '../../korean/trade-words';
+import { likelyNames } from '../../korean/usage/usage';
 import { findVerbs, isOfMoney } from '../../korean/verbs';
+import { wordsFor } from '../../korean/vocabulary';
 import { cancelCard } from '../actions/events/event-cards';
 import { cardOf, dropWaitingEntry } from '../actions/ledger/entry-card';
 import { conversation, findMessage } from '../conversation';
@@ -109,7 +111,17 @@ export function joinAnswer(typed: string, incomplete: string, surroundings: Surr
 /** What says no more than that it is as before: 똑같이, 같은 날 */
 const AS_BEFORE =
   /(?<!\S)(?:(?:(?:똑\s?)?같[이은]|마찬가지\S*|동일\S*|날|금액|가격)(?:으?로|에)?|이?[었였야예]\S*)(?!\S)/g;
+/** 거기 | 배송비도 3만원 냈어 */
+const THERE = new RegExp(`^${wordsFor('pointer')}\\S*\\s`);
 const ONE_MORE = /^(?:하나|한\s?[개장]|똑같은\s?[거걸])\s더(?:\s[가-힣]+)?[.!~]*$/;
+
+/** The order with other words in some of its places. */
+const edited = (order: string, edits: readonly { text: string; start: number; end: number }[]) =>
+  collapseSpaces(
+    edits
+      .toSorted((one, next) => next.start - one.start)
+      .reduce((told, { text, start, end }) => told.slice(0, start) + text + told.slice(end), order),
+  );
 
 /** 한 통 더 샀네 3만2천원, 하루 더 했어 25만원: of the same, with its own number and price. */
 function oneMore(said: Reading, before: Reading): string | undefined {
@@ -119,35 +131,44 @@ function oneMore(said: Reading, before: Reading): string | undefined {
   if (!sum || other || !former || !left.includes('더') || !left.every(namesNothing)) return undefined;
   const [count] = before.facts.quantities;
   const number = quantities[0] ? said.text.slice(quantities[0].start, quantities[0].end) : '';
-  const edits = [
-    { text: said.text.slice(sum.start, sum.end), ...former },
+  return edited(before.text, [
+    { ...former, text: said.text.slice(sum.start, sum.end) },
     ...(count ? [{ ...count, text: number }] : []),
-  ].toSorted((one, next) => next.start - one.start);
-  return collapseSpaces(
-    edits.reduce((told, { text, start, end }) => told.slice(0, start) + text + told.slice(end), before.text),
-  );
+  ]);
 }
 
 /** 명함도 4만원, 저녁은 3만원, after "하늘카페 배너 6만원 외상": of the same client, on the same day. What the firm itself pays for is nobody's. */
-function alsoGoods(goods: string, also: string, said: Reading, { text, facts }: Reading): string | undefined {
+function alsoGoods(
+  goods: string,
+  { also, isThere }: { also: string; isThere: boolean },
+  said: Reading,
+  { text, facts }: Reading,
+): string | undefined {
   const [sum] = said.facts.amounts;
   const isOwn = billIn(`${goods} ${said.text}`).startsWith(goods);
   // 안내도 4만원; and 시럽도 4만원, whatever that is
   const isThing = namesGoods(goods) || (also === '도' && !HIRED_PERSON.test(goods) && !/\d/.test(goods));
-  const isGoods = isThing && !namesGoods(`${goods}도`) && !isSupplyShop(goods) && !soundsLikeCustomer(goods);
+  const isNamed =
+    goods.split(' ').some(soundsLikeCustomer) ||
+    likelyNames(goods).some(({ likelihood }) => likelihood > 0.5);
+  const isGoods = isThing && !namesGoods(`${goods.split(' ').at(-1)}도`) && !isSupplyShop(goods) && !isNamed;
   if (!sum || !(isOwn || isGoods)) return undefined;
   const [[day], [party], [former]] = [facts.days, facts.parties, facts.amounts];
   const on = day && !said.facts.days[0] ? text.slice(day.start, day.end) : '';
   const how =
-    former && !said.text.slice(sum.end).trim() && !said.facts.verbs[0] ? text.slice(former.end) : '';
-  return collapseSpaces(`${on} ${(!isOwn && party?.name) || ''} ${goods} ${said.text} ${how}`);
+    former && !said.text.slice(sum.end).trim() && !said.facts.verbs[0]
+      ? text.slice(former.end).trim() || (billIn(text) ? '썼어' : '')
+      : '';
+  return collapseSpaces(`${on} ${((!isOwn || isThere) && party?.name) || ''} ${goods} ${said.text} ${how}`);
 }
 
 /**
  * 미소치과도 받았어, 이반장도 똑같이, 늘푸른약국도 같은 날 2시에, 하나약국은 9만원이었어, 오늘도 5천원: what was told of one is true of another, but for what
  * is said anew.
  */
-export function forAnother(said: string, ordered: string, surroundings: Surroundings): string | undefined {
+export function forAnother(typed: string, ordered: string, surroundings: Surroundings): string | undefined {
+  // 명함 500장 4만원 추가
+  const said = typed.replace(THERE, '').replace(/^([가-힣]+)(\s.*\d\S*)\s추가\S*$/, '$1도$2');
   if (!ordered) return undefined;
   const before = readSentence(ordered, surroundings);
   if (ONE_MORE.test(said)) return before.facts.quantities[0] ? undefined : ordered;
@@ -157,7 +178,7 @@ export function forAnother(said: string, ordered: string, surroundings: Surround
   const name =
     known?.isCertain && !known.start
       ? known.name
-      : (/^\S+?(?:\s[거꺼])?(?=[은는도](?:\s|[.!~]*$))/.exec(said)?.[0] ?? '');
+      : (/^(?:\S+?(?:\s[거꺼])?(?=[은는도](?:\s|[.!~]*$))|\S+\s\S+(?=도\s))/.exec(said)?.[0] ?? '');
   const [also = ''] = /^[은는도](?=\s|[.!~]*$)/.exec(said.slice(name.length)) ?? [];
   if (!name || !also || others[0]) return undefined;
   // 오늘도 5천원, 어제 거는 8만원
@@ -168,7 +189,7 @@ export function forAnother(said: string, ordered: string, surroundings: Surround
   );
   const { days, times, amounts, verbs } = anew.facts;
   const isNew = name !== known?.name && !on;
-  const goods = isNew && alsoGoods(name, also, anew, before);
+  const goods = isNew && alsoGoods(name, { also, isThere: THERE.test(typed) }, anew, before);
   if (goods) return goods;
   if (isNew && !soundsLikeCustomer(name) && !HIRED_PERSON.test(name)) return undefined;
   const [former, other] = before.facts.parties;
@@ -176,7 +197,7 @@ export function forAnother(said: string, ordered: string, surroundings: Surround
   const left = wordsLeft(anew.text, [...days, ...times, ...amounts, ...verbs]).replace(AS_BEFORE, ' ');
   if (!(former || on) || other || !isSaid || /[가-힣\d]/.test(left) || (also !== '도' && !amounts[0]))
     return undefined;
-  const edits = [
+  return edited(ordered, [
     ...(former && !on ? [{ text: name, start: former.start, end: former.start + former.name.length }] : []),
     ...(
       [
@@ -187,10 +208,7 @@ export function forAnother(said: string, ordered: string, surroundings: Surround
     ).flatMap(([[now], [then = { start: 0, end: 0 }]]) =>
       now ? { text: `${anew.text.slice(now.start, now.end)} `, start: then.start, end: then.end } : [],
     ),
-  ].sort((one, next) => next.start - one.start);
-  return collapseSpaces(
-    edits.reduce((told, { text, start, end }) => told.slice(0, start) + text + told.slice(end), ordered),
-  );
+  ]);
 }
 
 /** 현금으로 받았어, 외상이야, 부가세 별도: said at the card, it belongs to the order that the card was made from. */

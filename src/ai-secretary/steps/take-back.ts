@@ -11,6 +11,7 @@ import type { CalendarEvent } from '../../core/types';
 import { instant, today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import { findAmounts, hasSum } from '../../korean/money/amounts';
+import type { Span } from '../../korean/span';
 import { findVerbs, isOfMoney } from '../../korean/verbs';
 import { renderDeleteConfirm } from '../actions/events/delete-event';
 import { askWhich } from '../actions/events/event-cards';
@@ -38,8 +39,9 @@ import {
   readCorrection,
   withCount,
 } from '../language/corrections';
+import { isUnread } from '../language/facts';
 import { type Change, changeOfLast } from '../language/last-thing';
-import { namedIn, wordsIn } from '../language/new-matter';
+import { namedIn, namesNothing, wordsIn } from '../language/new-matter';
 import { readSentence } from '../language/reading';
 import { parseLocalKoreanCommand } from '../language/rules';
 import { ordersIn } from '../language/told-clauses';
@@ -144,6 +146,16 @@ function eventsMeant(text: string, lastId: string): CalendarEvent[] {
   const named = namedIn(text, events).map(({ event }) => event);
   const last = events.flatMap(({ event }) => (event.id === lastId ? event : []));
   return named[0] && !(last[0] && named.includes(last[0]) && POINTS_BACK.test(text)) ? named : last;
+}
+
+const namesMatter = (span: Span) => isUnread(span) && !namesNothing(span.text);
+/** 30만원 받고 나머지는 금요일에 준대: several things told of the money of the last entry, with its party. */
+export function withLastParty(text: string): string {
+  const { waiting, ledgerDraft, changedEvent } = conversation.get();
+  const event = waiting || ledgerDraft ? undefined : findRow('cal_events', changedEvent || bookedId());
+  const { verbs, parties, spans } = readSentence(text, surroundingsNow()).facts;
+  const isItsMoney = verbs[0] && verbs.every(isOfMoney) && !parties[0] && !spans.some(namesMatter);
+  return event?.client_name && isItsMoney ? `${event.client_name} ${text}` : text;
 }
 
 const openToChange = (open: MessageButton) =>
