@@ -133,7 +133,7 @@ const JOB_TITLE = '사장|대표|실장|소장|부장|과장|팀장|점장';
 /** 박사장, 김실장님 */
 export const PERSON = new RegExp(`^[가-힣]{1,3}(?:${JOB_TITLE}|원장|이사|반장|기사|목수)님?$`);
 const APART = new RegExp(
-  `(?<![가-힣])(${ANY_FAMILY}) (?=(?:${JOB_TITLE}|반장|기사|${wordsFor('worker')})님?(?:한테|에게|께서?|에서|이?랑|하고|[이가은는와과])?(?![가-힣]))`,
+  `(?<![가-힣])(${ANY_FAMILY}) (?=(?:${JOB_TITLE}|반장|기사|${wordsFor('worker')})님?(?:한테|에게|께서?|에서|이?랑|하고|[꺼이가은는와과])?(?![가-힣]))`,
   'g',
 );
 /** 김 기사님 is 김기사님. */

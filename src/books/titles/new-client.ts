@@ -27,6 +27,7 @@ import {
   FAMILY,
   FIRM_KIND,
   isAct,
+  isBookWord,
   isFirmKind,
   isNobody,
   isOfTrade,
@@ -91,8 +92,8 @@ export const withoutIntroduction = (title: string) =>
 const BESIDE_PLACE =
   /^\S{2,} (?:(?:[정후]문|\d+번 ?출구) ?)?(?:(?:옆|앞|뒤|건너편|맞은편|근처|입구)(?:에(?: 있는)?)?|(?<=출구 ?)) (\S{2,})(?= \S)/;
 
-/** 이장님댁, 김씨네 */
-export const HOUSEHOLD = /(?:.댁|[님씨장니]네)$/;
+/** 이장님댁, 김씨네, 미정이네 */
+export const HOUSEHOLD = /(?:.댁|[님씨장니이]네)$/;
 /** 정자동, 금곡리, but not 늘봄갤러리 */
 export const VILLAGE = /(?:(?<![가-힣]{4})[동읍면리]|마을|단지|역)$/;
 /** 302호, B02호, 705-1203, and a plot's number */
@@ -177,7 +178,7 @@ function goesOn(name: readonly string[], typed: string, next = ''): boolean {
     return isUnknownWord(word) && !isAct(next);
   if (OFFICE.test(last) && DEPARTMENT.test(word)) return true;
   if (BRANCH_SUFFIX_REGEX.test(word) && !(isFirm(last) && isShop(word))) return !isProductOrSpecWord(word);
-  if (isFirm(last) || BRANCH_SUFFIX_REGEX.test(last) || PERSON.test(last) || personAt(last)) return false;
+  if (isFirm(last) || BRANCH_SUFFIX_REGEX.test(last) || isCalledByRank(last) || personAt(last)) return false;
   // "별난만두 인테리어 시공": 인테리어 is a firm's trade only where its own goods follow.
   if (word === '인테리어') return isProductOrSpecWord(next) && !isAct(next);
   // 대한타일 한남카페: who sells the tiles, and where they are laid.
@@ -192,7 +193,8 @@ const endsName = (typed: string, word: string) =>
   !/인테리어|[료비세금]$/.test(word) &&
   ![IS_ADDRESSED, PERSON, CALLED].some((other) => other.test(typed)) &&
   !findVerbs(word)[0];
-const isWhole = (name: string) => isFirm(name) || PERSON.test(name) || isFullName(name) || name.endsWith(',');
+const isWhole = (name: string) =>
+  isFirm(name) || isCalledByRank(name) || isFullName(name) || name.endsWith(',');
 /** But 12월 is no name, and 맛있는 is said of one. */
 const isUnknownWord = (word: string) => !isOfTrade(word) && !/^\d{1,2}[월일]|[가-힣]는$/.test(word);
 
@@ -219,8 +221,8 @@ const isThing = (called: string) =>
   isWorker(called) ||
   ARE_PLACES.test(called) ||
   !withoutEffort(called)[0] ||
-  // 12세대, 운반비 별도, 꼬마손님
-  /^\d|^별도|손님$/.test(called);
+  // 12세대, 운반비 별도
+  /^\d|^별도/.test(called);
 
 /** 새봄마트, 종로타일, but 시청 주차, 실크벽지 and 후광채널 are called alike: how it is said decides. */
 const CALLED_LIKE_FIRM = 2;
@@ -237,13 +239,14 @@ function knownOf(word: string): number {
   if (hasForm || isCalledByRank(called) || (/^\d+\D+$/.test(called) && IS_FIRM.test(called))) return 5;
   // 커피, 국밥, and the 상부장, which is a cupboard
   const isKind = isAnyShop(called) && called.length > 1;
-  if (!called.replace(DWELLING, '') || (isKind && isMeal(called)) || saysHow(called) || isSupply(called))
-    return -7;
+  const isNone = saysHow(called) || isPlace(called) || called.endsWith('손님');
+  if (!called.replace(DWELLING, '') || (isKind && isMeal(called)) || isNone) return -7;
+  if (isSupply(called)) return -3;
   if (isKind && !isSupplyShop(called)) return 0;
   const kinds = [soundsLikeCustomer, isSupplyShop, mayNameMaker, (name: string) => IS_BANK.test(name)];
   if (kinds.some((isAlike) => isAlike(called))) return CALLED_LIKE_FIRM;
   // 한빛실사, 정우출력: of goods some are called.
-  return isThing(called) ? (isProductOrSpecWord(called) ? -2 : -7) : 0;
+  return isThing(called) ? (isProductOrSpecWord(called) ? -2 : -3) : 0;
 }
 const isTransfer = isWordFor('transfer');
 /** Whatever stands before a bare 미용실 or 1203호 belongs to it, unless nobody at all would be called so. */
@@ -320,10 +323,9 @@ export function guessNewClient(typed: string): string {
   const named = tag && guessNewClient(typed.slice(tag.length));
   if (named) return named;
   // 천호대로 123 신축공사 가림막
-  const text = withResidentBehindDoor(withNamesJoined(typed.replace(/[[\]]/g, ' ').trim())).replace(
-    /^[가-힣]{2,}(?:로|길) \d[\d-]*(?: |$)/,
-    '',
-  );
+  const text = withResidentBehindDoor(
+    withNamesJoined(withoutIntroduction(typed.replace(/[[\]]/g, ' ').trim())),
+  ).replace(/^[가-힣]{2,}(?:로|길) \d[\d-]*(?: |$)/, '');
   // Of a bare 부동산 only the place tells which.
   const [placed = '', shop = ''] = BESIDE_PLACE.exec(text) ?? [];
   if (isAnyShop(shop) && !isPlace(shop) && !isProductOrSpecWord(shop)) return placed;
@@ -364,6 +366,7 @@ export function guessNewClient(typed: string): string {
       (isAnybody(withoutParticle(said[at + 1]!)) &&
         odds[at]! > HARDLY &&
         said[at]!.length > 1 &&
+        !isBookWord(said[at]!) &&
         !findVerbs(said[at]!)[0]));
   let from = best;
   while (from > 0 && mayBegin(from - 1) && endFrom(from - 1) > best) from--;
@@ -384,8 +387,8 @@ function withResidentBehindDoor(text: string): string {
 
 const HOME = new RegExp(`${HOUSEHOLD.source}|[가-힣]집$`);
 const ROLE = '(?:사장|대표|원장|실장|점장|소장)';
-/** 최영호사장님 */
-const ADDRESSED_NAME = new RegExp(`^(${FAMILY}[가-힣]{2})${ROLE}님?$`);
+/** 최영호사장님, 윤재호씨 */
+const ADDRESSED_NAME = new RegExp(`^(${FAMILY}[가-힣]{2})(?:${ROLE}님?|(?<!글)씨)$`);
 
 function isPrivate(name: string, isPerson: (name: string) => boolean): boolean {
   const called = name.trim().split(/\s+/).at(-1) ?? '';

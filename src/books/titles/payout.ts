@@ -34,7 +34,7 @@ import { isSupplier } from '../party/directory';
 import { isOwed } from '../rules/claims/instalments';
 import { claimOn } from '../rules/ledger/ledgers';
 import { appointmentIn, dueDayIn } from './appointment';
-import { guessNewClient, HOUSEHOLD, namedIn, withoutParticle } from './new-client';
+import { guessNewClient, HOUSEHOLD, isAnyShop, namedIn, withoutParticle } from './new-client';
 import { hasInvoice, hasNote, portionsIn } from './payment-note';
 import { isOldDebt } from './priced-parts';
 import { clientsIn, proposedClientsIn } from './title-client';
@@ -58,6 +58,9 @@ const IS_PAID = new RegExp(`^(?:입금|${wordsFor('receiveAll')})`);
 const paymentsIn = (title: string) =>
   findVerbs(title).filter(({ verb, start }) => verb === 'pay' || IS_PAID.test(title.slice(start)));
 
+/** A 철물점 or 주유소 without a name is paid at once. */
+const keepsAccount = (payee: string) => payee !== '' && !isAnyShop(payee);
+
 /** "박씨 일당 15만원", but neither "일당 15만원 말일 지급" nor "일당 15만원 외상" */
 export const saysNothingOfPayment = (title: string) =>
   ![OWED, PAID_SO].some((note) => note.test(title)) && !paymentsIn(title).length;
@@ -78,7 +81,7 @@ export const saysOwedByUs = (title: string) => {
   const isToCome = () => isDue() || hasNote(title, 'to-come');
   // "한솔목재 각재 28만원 매입" stands in their books until it is paid, where "각재 28만원 샀어" names nobody who waits for it.
   const isOnAccount = () =>
-    (isBuying(title) || hasInvoice(title)) && !BY_MEANS.test(title) && namedPayee(title) !== '';
+    (isBuying(title) || hasInvoice(title)) && !BY_MEANS.test(title) && keepsAccount(namedPayee(title));
   return (
     isOpen ||
     (payments[0] ? isToCome() : OWED.test(title) || OUTSOURCED.test(title) || isDue() || isOnAccount())
@@ -406,7 +409,7 @@ export function payoutIn(text: string): Payout | undefined {
 /** Whether whoever has worked or sold for the firm still waits for the money. Where nobody is named, it can't be owed to anybody. */
 export const isCostOwed = (text: string, payee: string): boolean =>
   saysOwedByUs(text) ||
-  (payee !== '' && !payoutIn(text) && !saysPaidByUs(text) && saysNothingOfPayment(text));
+  (keepsAccount(payee) && !payoutIn(text) && !saysPaidByUs(text) && saysNothingOfPayment(text));
 
 /** What the firm has eaten or used up is nobody's order. "하늘카페 관리비 10만원" may be theirs to pay. */
 export const isOwnBill = (text: string): boolean =>

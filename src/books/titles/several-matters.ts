@@ -113,11 +113,19 @@ function likelyIn(text: string) {
   );
 }
 
+const COMPANION = /\S+(?:랑|하고|[와과])(?=\s(?:같이|함께)(?![가-힣]))/g;
 /** Whom the line names, also those whom the books don't know. */
 function partiesIn(text: string, names: PartyNames): Named[] {
   const parties: Named[] = findCustomers(text, names);
-  // 하나에 4만원, 내일 토요일이지만
-  const others = [...findAmounts(text).filter(({ per }) => per), ...findDays(text, { today: today() })];
+  // 하나에 4만원, 내일 토요일이지만, 동철이랑 같이
+  const others = [
+    ...findAmounts(text).filter(({ per }) => per),
+    ...findDays(text, { today: today() }),
+    ...Array.from(text.matchAll(COMPANION), ({ 0: said, index: start }) => ({
+      start,
+      end: start + said.length,
+    })),
+  ];
   for (const { name, start, end } of likelyIn(text)) {
     if ([...parties, ...others].some((span) => span.end > start && span.start < end)) continue;
     const former = parties.findLastIndex((party) => party.end <= start);

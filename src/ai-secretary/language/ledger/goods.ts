@@ -5,6 +5,7 @@ import { billIn, isBill } from '../../../korean/own-costs';
 import type { Quantity } from '../../../korean/quantities';
 import type { Span } from '../../../korean/span';
 import {
+  ANY_FAMILY,
   BRANCH_SUFFIX_REGEX,
   HIRED_PERSON,
   isGoodsWord,
@@ -19,10 +20,12 @@ import { type Facts, isUnread, isVerb, isWord } from '../facts';
 /** The particle of whoever was paid or has paid: 대박철물에서, 최사장한테서; but in "120에서 10 빼고" stands a sum. */
 export const SAID_AT_PARTY = /(?<=\S{2})(?<!^[\d.,]+)(?:에게서?|에서|한테서?|께)$/;
 
+/** 박군, 김영수씨, but neither 아저씨 nor 글씨 */
+const CALLED_BY_NAME = new RegExp(`^${ANY_FAMILY}[가-힣]{0,2}[군씨]님?$`);
 /** 윤반장, 박씨: who works is named by his trade, known or not. */
 export const isWorkerName = (said: string) => {
   const name = said.replace(SAID_AT_PARTY, '');
-  return PERSON.test(name) || HIRED_PERSON.test(name) || /^[가-힣]{1,3}[군씨]님?$/.test(name);
+  return PERSON.test(name) || HIRED_PERSON.test(name) || CALLED_BY_NAME.test(name);
 };
 
 /** 내가, 우리가; 같이 names nobody, and 제일스카이 ends so by itself. */

@@ -90,9 +90,9 @@ function newNameIn(reading: Reading): string {
 /** The sentence as it is read once the books know whom it names. */
 function withName(reading: Reading, said: string, isSeller: boolean): Reading {
   const name = withoutParticle(said);
-  // 카페 루미나에서
+  // 카페 루미나에서, 윤재호씨가
   const whole = guessNewClient(reading.text);
-  const newName = whole.endsWith(` ${name}`) ? whole : name;
+  const newName = whole.endsWith(` ${name}`) || `${whole}씨` === name ? whole : name;
   // 유치원에서 30만원 보냈어: whichever one
   if (!newName || isFirmKind(newName) || reading.parties.includes(newName)) return reading;
   const isVendor = (party: string) => (isSeller && party === newName) || reading.isVendor?.(party) === true;
