@@ -42,8 +42,9 @@ function askedAgain({ text, facts, today }: Reading, asked: Reading): string | u
 }
 
 const THAT_DAY = /(?<!\S)(?:그|같은|당)\s?날(?:에는|에|엔|은|도)?(?!\S)/;
-/** 오후에는 미소치과 실측, 끝나고 미소치과도 들러야 돼 */
-const GOES_ON = /^(?:(?:오전|오후|저녁|아침|점심|\d+시)(?:에는|엔|은)|끝나고|(?:그\s)?다음에?[는은]?)\s/;
+/** 오후에는 미소치과 실측, 3시엔 세모안경, 끝나고 미소치과도 들러야 돼 */
+const GOES_ON =
+  /^(?:(?:오전|오후|저녁|아침|점심|\S+시\s?반?)(?:에는|엔|은)|끝나고|(?:그\s)?다음에?[는은]?)\s/;
 /** What follows a job on its day. */
 export function onDayOf(job: string, said: string): string {
   const day = spokenDay(job);

@@ -2,7 +2,7 @@
 import { today } from '../../core/values/dates';
 import { type DaySpan, findDays } from '../../korean/days';
 import { lengthsIn } from '../../korean/lengths';
-import { isDeadline } from '../../korean/looking';
+import { IN_PAST, isDeadline } from '../../korean/looking';
 import { findAmounts } from '../../korean/money/amounts';
 import { withoutBreakdown } from '../../korean/money/breakdowns';
 import { findParties } from '../../korean/names/parties';
@@ -39,6 +39,12 @@ export const namesWork = (words: string) => words.split(/\s+/).some((word) => wo
 const IS_PART = /(?<![가-힣])(?:절?반|일부)(?![가-힣]{2})/;
 /** 김씨 일당 17만 토욜에 줘야 돼, but not 4일 일당 96만원: so long he has worked. */
 export const isWageAlone = (text: string) => isWages(text) && !lengthsIn(text)[0];
+/** 자재값 88만원, 지게차 대여료 26만원: no goods are named, but a payment. */
+export const namesPayment = (text: string) =>
+  /[가-힣][값비료][은는이]?\s*\d/.test(text) &&
+  // 수리비 14만원 나왔어, 자재값 88만원 외상으로 샀고: that is owed from now on.
+  !HAS_PAST.test(text);
+const HAS_PAST = new RegExp(IN_PAST);
 /** How much it counts what the books and the verbs tell, beside how such sentences are usually meant. */
 const KNOWN = 8;
 /** 오늘 못 냈어 내일 내야 돼, 오늘 준다더니 월욜에 준대: today it wasn't. */
@@ -84,7 +90,16 @@ export function remindsOfMoney(typed: string, said = today()): boolean {
   // "간판값 10일에 준대" names no sum that could be owed from now on, and "간판 계약금 80만원 내일 준대" no price.
   const isPriced = sums.some(({ role }) => role !== 'deposit' && role !== 'balance');
   const isWage = isPromised && isWageAlone(text);
-  if (isPriced && !isOpen && !isRegular && !isWage && (hasInvoice(text) || namesWork(words) || isUnpaid))
+  const isToPay =
+    isAhead && namesPayment(text) && moves.some(({ verb, mood }) => verb === 'pay' && mood === 'coming');
+  if (
+    isPriced &&
+    !isOpen &&
+    !isRegular &&
+    !isWage &&
+    !isToPay &&
+    (hasInvoice(text) || namesWork(words) || isUnpaid)
+  )
     return false;
   // 아직 못 보냈어 | 담주에 줘야 돼
   const areToCome = moves.every(

@@ -11,6 +11,7 @@ import { withoutSpans } from '../../korean/text';
 import { peopleNamedIn } from '../../korean/trade-words';
 import { findVerbs, isOfMoney } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';
+import { isSupplier } from '../party/directory';
 import { sumOf } from '../rules/amounts';
 import { appointmentIn, daysOfWork } from './appointment';
 import { hasNote, namesThingOf, notesOn, paymentNotesIn } from './payment-note';
@@ -50,6 +51,12 @@ function withSpelledSums(text: string): string {
   );
 }
 
+/** "담배 4500", "백시멘트 2포 9천": whoever is known to sell to the firm has sold it for a few notes. */
+function seemsBought(text: string): boolean {
+  const known = knownClientIn(text);
+  return known ? isSupplier(known) && !findVerbs(text).some(isOfMoney) : seemsSpent(text, '');
+}
+
 /** Money as people write it among themselves, or in a hurry: without its 만. */
 function figuresIn(typed: string): number[] {
   const text = withSpelledSums(typed);
@@ -64,7 +71,7 @@ function figuresIn(typed: string): number[] {
     const value = Number(digits.replaceAll(',', '')) + Number(tenths) / 10;
     if (digits.includes('.') || unit) return Math.round(value * (UNITS[unit!] ?? 10_000));
     // "담배 4500" is paid with a note, where "창고 4500" is a contract.
-    if (value > LEAST_BARE || (value >= 1000 && !knownClientIn(text) && seemsSpent(text, ''))) return value;
+    if (value > LEAST_BARE || (value >= 1000 && seemsBought(text))) return value;
     return value < LEAST_FIGURE || IS_YEAR.test(digits) ? [] : Math.round(value * 10_000);
   });
 }
@@ -129,7 +136,7 @@ const COUNTED_BY_PRICE = new RegExp(
 function wonIn(text: string, amount: Amount): number {
   const isSmall =
     isBill(text) ||
-    (!knownClientIn(text) && seemsSpent(text, '')) ||
+    seemsBought(text) ||
     findAmounts(text).some(({ value }) => value >= 10_000 && value < 1_000_000);
   const isOfThousands = isShortened(text.slice(amount.start, amount.end), amount) && !isSmall;
   return amount.value * (isOfThousands ? 10_000 : 1);

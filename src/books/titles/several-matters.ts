@@ -241,7 +241,9 @@ function startsOf({ text, parties, whens, sums, values, verbs }: Facts) {
     const isJoined =
       isForAll &&
       !within([...values, ...verbs], former.end, start)[0] &&
-      (JOINED.test(text.slice(0, start)) || (isOfEach && isAlike));
+      (JOINED.test(text.slice(0, start)) || (isOfEach && isAlike)) &&
+      // 한마음빌라 방수, 동철이랑 같이 가
+      (!isVisit || !/\S\s.*,\s*$/.test(text.slice(former.end, start)));
     if (isTold || isJoined) starts.push(start);
     if (isJoined && !isTold) isShared = true;
   }

@@ -23,7 +23,7 @@ import { isOwed } from '../rules/claims/instalments';
 import { claimOn } from '../rules/ledger/ledgers';
 import { appointmentIn } from './appointment';
 import { clauseStarts, ENDS, LINK } from './clauses';
-import { isWageAlone, remindsOfMoney } from './money-to-come';
+import { isWageAlone, namesPayment, remindsOfMoney } from './money-to-come';
 import { pricePaidInPart, sumsIn } from './named-sums';
 import { guessNewClient, soundsLikeCustomer, withoutParticle } from './new-client';
 import { withOthersBill } from './others-bill';
@@ -96,13 +96,13 @@ function isRestOf(told: string, [sum]: readonly Amount[]): boolean {
 /** 월요일하고 | 목요일, 20일, | 30일, | 다음달 10일 */
 const areListed = (text: string, days: readonly Span[]) =>
   days.length > 1 &&
-  days.every(
-    ({ start }, at) =>
-      !at || /(?:,|하고|이?랑|[와과])\s?$/.test(text.slice(days[at - 1]!.start, start).trimEnd()),
-  ) &&
-  !/[가-힣]/.test(
-    days.reduce((between, { start }, at) => between + (at ? text.slice(days[at - 1]!.end, start) : ''), ''),
-  );
+  days
+    .slice(1)
+    .every(
+      ({ start }, at) =>
+        !text.slice(days[at]!.end, start).replace(',', '').trim() &&
+        !/(?:부터|까지|에서?|로)\s?$/.test(text.slice(0, days[at]!.end)),
+    );
 const takeTurns = (spans: readonly Span[]) =>
   [...spans].sort((a, b) => a.start - b.start).every(({ kind }, at, row) => kind !== row[at - 1]?.kind);
 
@@ -419,7 +419,7 @@ const GOES_ON = /(?:하|\s(?:들어가|가|있))고$/;
 /** Each appointment by itself: 수욜 9시 은빛요양원 실측 | 금욜 10시 시공; 월요일하고 목요일에 청소. */
 function visitsIn(text: string): string[] {
   const { days, times } = appointmentIn(text);
-  if (areListed(text, days) && !findAmounts(text)[0]) {
+  if (areListed(text, days) && days[0]!.from >= today() && !findAmounts(text)[0]) {
     const [before, behind] = [text.slice(0, days[0]!.start), text.slice(days.at(-1)!.end)];
     let last = '';
     return days.map((day) => {
@@ -603,6 +603,7 @@ function isNoDeal(told: string, party: string, isSpent: boolean): boolean {
     (areParts ||
       isRegularCost(told) ||
       isWageAlone(told) ||
+      (isSpent && namesPayment(told)) ||
       !collapseSpaces(words.replace(party, ' ').replace(BESIDE, ' ')))
   );
 }

@@ -19,6 +19,7 @@ import { isBill } from '../../../korean/own-costs';
 import type { Span } from '../../../korean/span';
 import { collapseSpaces, withoutSpans, wordsLeft } from '../../../korean/text';
 import { PART } from '../../../korean/times';
+import { likelihood } from '../../../korean/usage/usage';
 import { findVerbs, isOfMoney, type VerbSpan } from '../../../korean/verbs';
 import { intent, type ParsedIntent } from '../../intent';
 import { type Facts, hasSense, isUnread, isVerb, isWord, OF_BOOKS, type Sense } from '../facts';
@@ -57,7 +58,14 @@ function isNewEvent(reading: Reading, facts: Facts): boolean {
   const isErrand = (verb: VerbSpan) =>
     isOfMoney(verb) && verb.mood === 'noun' && !facts.amounts[0] && days.some(({ from }) => from > today);
   const isJob = end !== undefined && isVerb(end) && (isWork(end) || isErrand(end));
-  return days.length > 0 && times.length > 0 && isJob && !text.endsWith('?');
+  // 오늘 3시에 호출벨 봐달래. Of 내일 10시 도배 있어, the calendar may know already.
+  const isAhead = () =>
+    !facts.amounts[0] &&
+    !/있\S*$/.test(text) &&
+    days.some(({ to }) => to >= today) &&
+    !isAsking(reading) &&
+    likelihood('ahead', text) > 0.9;
+  return days.length > 0 && times.length > 0 && (isJob || isAhead()) && !text.endsWith('?');
 }
 
 /** 매주월수금, 매일아침; but 매일신문 is a name. */

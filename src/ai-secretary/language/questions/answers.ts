@@ -73,13 +73,14 @@ const paper =
 const OF_QUOTES =
   /^(?:견적|최근|지난번|저번|예전|마지막|(?:이?메일|카톡|문자)로|저장|보관|전체|모든|우리$|회사|목록|리스트|내역|현황|다시|있|없|총)/;
 
-/** 하늘카페 견적, 최근 LED 간판 견적 찾아줘, 한빛상사 견적 언제 보냈지; but 내일 하늘카페 견적 is a job. */
+/** 하늘카페 견적, 최근 LED 간판 견적 찾아줘, 한빛상사 견적 언제 보냈지; but 내일 하늘카페 견적 and 5시에 하늘카페 견적 있어 are jobs. */
 function quotes(reading: Reading): ParsedIntent | undefined {
   const { party, facts, today, isQuoteDraftRequest, isMessage } = reading;
   const isJob = reading.factsFor('ahead').days.some(({ from, to }) => from > today && from === to);
   // 하늘카페 타일 견적 120만원 얘기함 tells of one.
   const isTold = facts.amounts.length > 0 && !wantsAnswer(reading);
-  if (isQuoteDraftRequest || isMessage || isTold || (isJob && !wantsAnswer(reading))) return undefined;
+  const isVisit = facts.times.some(({ isRough }) => !isRough) || (isJob && !wantsAnswer(reading));
+  if (isQuoteDraftRequest || isMessage || isTold || isVisit) return undefined;
   const spans = facts.spans.filter(
     (span) => span.kind !== 'quantity' && !(isWord(span) && OF_QUOTES.test(span.text)),
   );

@@ -3,7 +3,7 @@
 import { addDays } from '../../../core/values/dates';
 import { wordsLeft } from '../../../korean/text';
 import { intent, type ParsedIntent } from '../../intent';
-import { readTitledJob } from '../events/new-event';
+import { readNewEvent, readTitledJob } from '../events/new-event';
 import { type Reading, readSentence } from '../reading';
 import { VAT } from './answers';
 import { askedDays, type Rule, wantsAnswer } from './rule';
@@ -35,7 +35,9 @@ function jobTold({ text, party, facts, ...around }: Reading, isAsked: boolean): 
   // 화요일에 시공 있어요 names nothing, and asks.
   const isNamed = facts.times[0] || wordsLeft(told, facts.days).trim().includes(' ');
   const isTold = (told !== text && isNamed) || (!isAsked && party.name !== '');
-  return isTold ? readTitledJob(readSentence(told, around)) : undefined;
+  if (!isTold) return undefined;
+  const job = readSentence(told, around);
+  return readTitledJob(job) ?? readNewEvent(job);
 }
 
 /** 오늘 일정, 하늘카페 언제 가기로 했지, 밀린 일 있어?, 토요일 비나, 내일 누가 나가, 어제 실측 치수 알려줘 */
