@@ -10,6 +10,9 @@ test.each([
     '하늘카페간판백오십만원에하기로했고선금오십만원받았어',
     '하늘카페 간판 백오십만원에 하기로 했고 선금 오십만원 받았어',
   ],
+  ['보험료십이만사천원', undefined],
+  ['보험료 십이만사천원', undefined],
+  ['하늘카페 현판 재설치', undefined],
   // What is typed well, and whatever is called so, stays as it is.
   ['하늘카페 입간판 매출액 어때', undefined],
   ['푸른금강펜션이랑 김영희2 통화', undefined],

@@ -15,9 +15,17 @@ const SURE = 0.9;
 /** Nobody's name is as long: there are spaces missing. */
 const LONG = 12;
 const LIKELY = 0.6;
-/** 십이|만사천원 is one number, and the 일 of 도배일|이십만원 is work. */
-const IN_NUMBER = new RegExp(`^(?:.*\\d)?(?:${NUMERAL}|[만억])+$`);
-const BEGINS_NUMBER = new RegExp(`^(?:${NUMERAL}|[만억])`);
+/** 보험료십이|만사천원 is one number, but 도배일|이십만원 is work and its price. */
+const DIGIT = '[일이삼사오육칠팔구]';
+const IN_NUMBER = new RegExp(`(?:${NUMERAL}|[만억])$`);
+const GOES_ON = new RegExp(`^(?:${NUMERAL}|[만억])+(?:원|$)`);
+const BETWEEN_DIGITS = new RegExp(`${DIGIT}\\|${DIGIT}`);
+function isInNumber(word: string, at: number): boolean {
+  const [before, behind] = [word.slice(0, at), word.slice(at)];
+  return (
+    IN_NUMBER.test(before) && GOES_ON.test(behind) && !BETWEEN_DIGITS.test(`${before.at(-1)}|${behind[0]}`)
+  );
+}
 const IS_PARTICLE = /^[은는이가을를에의도데]$/;
 /** 금욜에, 10일날, 말일까지 */
 const BEHIND_DAY = /^(?:에|은|는|이|날|까지|부터|으?로)?$/;
@@ -57,8 +65,7 @@ export function withSpaces(text: string, today: string, names: readonly string[]
     const sure = word.length > LONG ? LIKELY : SURE;
     const isApart = (at: number) => likelyApart(joined, from + at) > sure;
     const places = Array.from({ length: word.length - 1 }, (_, at) => at + 1)
-      .filter(isApart)
-      .filter((at) => !(IN_NUMBER.test(word.slice(0, at)) && BEGINS_NUMBER.test(word.slice(at))))
+      .filter((at) => isApart(at) && !isInNumber(word, at))
       // 메뉴판도 | 하나
       .filter((at, index, all) => {
         const piece = word.slice(at, all[index + 1]);

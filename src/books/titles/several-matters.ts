@@ -116,8 +116,7 @@ function likelyIn(text: string) {
 const COMPANION = /\S+(?:랑|하고|[와과])(?=\s(?:같이|함께)(?![가-힣]))/g;
 /** Whom the line names, also those whom the books don't know. */
 function partiesIn(text: string, names: PartyNames): Named[] {
-  const parties: Named[] = findCustomers(text, names);
-  // 하나에 4만원, 내일 토요일이지만, 동철이랑 같이
+  // 하나에 4만원, 내일 토요일이지만, 동철이랑 같이; also where a 내일디자인 is known
   const others = [
     ...findAmounts(text).filter(({ per }) => per),
     ...findDays(text, { today: today() }),
@@ -126,8 +125,13 @@ function partiesIn(text: string, names: PartyNames): Named[] {
       end: start + said.length,
     })),
   ];
+  const isWithin = (spans: readonly Omit<Span, 'kind'>[], { start, end }: Omit<Span, 'kind'>) =>
+    spans.some((span) => span.end > start && span.start < end);
+  const parties: Named[] = findCustomers(text, names).filter(
+    (party) => party.isCertain || !isWithin(others, party),
+  );
   for (const { name, start, end } of likelyIn(text)) {
-    if ([...parties, ...others].some((span) => span.end > start && span.start < end)) continue;
+    if (isWithin([...parties, ...others], { start, end })) continue;
     const former = parties.findLastIndex((party) => party.end <= start);
     const { name: first = '', start: from = 0, end: behind = 0 } = parties[former] ?? {};
     if (first && goesOn(first, text.slice(behind, start), name))
@@ -241,9 +245,7 @@ function startsOf({ text, parties, whens, sums, values, verbs }: Facts) {
     const isJoined =
       isForAll &&
       !within([...values, ...verbs], former.end, start)[0] &&
-      (JOINED.test(text.slice(0, start)) || (isOfEach && isAlike)) &&
-      // 한마음빌라 방수, 동철이랑 같이 가
-      (!isVisit || !/\S\s.*,\s*$/.test(text.slice(former.end, start)));
+      (JOINED.test(text.slice(0, start)) || (isOfEach && isAlike));
     if (isTold || isJoined) starts.push(start);
     if (isJoined && !isTold) isShared = true;
   }

@@ -37,6 +37,9 @@ test.each([
   ['남대문조명에서 전선 15만원 구매', { entryType: 'purchase', vendorName: '남대문조명' }],
   ['대한아크릴에서 수금 와서 10만원 줬어', { entryType: 'payment', vendorName: '대한아크릴' }],
   ['설비 박사장 30만원 줌', { entryType: 'purchase', vendorName: '박사장' }],
+  // On the day that says what it was for, no money has moved.
+  ['월요일에 온 대한아크릴 자재값 50만원 송금함', { vendorName: '대한아크릴', date: '2025-03-05' }],
+  ['월요일에 산 철물점 볼트 5만원 어제 보냈어', { date: '2025-03-04' }],
   ['철물점에서 7만원 썼어', { entryType: 'purchase', vendorName: '철물점', paymentStatus: 'paid' }],
   ['최기사 3일치 10만원 입금했어', { entryType: 'purchase', vendorName: '최기사', paymentStatus: 'paid' }],
   ['윤반장 철거 일당 22만원 줬음', { vendorName: '윤반장', itemName: '철거 일당', vatMode: 'none' }],
