@@ -8,7 +8,7 @@ import { withoutTakenBack } from '../../korean/said-anew';
 import { collapseSpaces, wordsLeft } from '../../korean/text';
 import { partyNames } from '../party/vendors';
 import { withOthersBill } from './others-bill';
-import { withoutSetOff, withPriceInUnits } from './told-sums';
+import { withoutNetPrice, withoutSetOff, withPriceInUnits } from './told-sums';
 
 const LIST_NUMBER = /(?<!\S)(?:(\d{1,2})[.)]|([①-⑳]))\s*(?=[가-힣A-Za-z])/g;
 /** "1. 돌출간판 12만원 2. 배너 7만원": the numbers say nothing of the goods. */
@@ -76,7 +76,7 @@ function withCountsAtPrices(text: string): string | undefined {
 /** Without greeting, list numbers and what is said twice. `isOpen`: what the prices are for, only the customer knows. */
 export function orderOf(title: string): { text: string; isOpen: boolean } {
   const said = withoutTakenBack(withSpacedDoors(orderInMessage(title, partyNames())), today());
-  const text = withPriceInUnits(withOthersBill(withoutSetOff(withoutListNumbers(said))));
+  const text = withoutNetPrice(withPriceInUnits(withOthersBill(withoutSetOff(withoutListNumbers(said)))));
   const plain = withCountsAtPrices(text);
   return { text: plain ?? text, isOpen: plain === undefined };
 }

@@ -265,7 +265,6 @@ export function sumsIn(text: string): number[] {
   return [...(all ? [all] : []), ...sums, ...figures.filter((_, at) => !isOfOne(at))];
 }
 
-const SHORT_SUM = /(?<=\s)\d{1,4}(?=\s[가-힣]{2,}(?:\s|$))/g;
 export const NAMES_REST = new RegExp(`${wordsFor('rest', 'owed', 'credit')}|나머지|남[은음았김겨]|유보|보류`);
 /**
  * "7만원 받음 나머지 10만원 다음주", "1100만 입금 하자유보 230 남김": up to where the payment is told, and what is left to pay. That has
@@ -293,9 +292,7 @@ export const isPriceLast = (text: string) => DEPOSIT_FIRST.test(text) && !NAMES_
  * 10만원 다음주" has both parts of a price.
  */
 export function pricePaidInPart(text: string): number[] {
-  // "50 받고 38 남음"
-  const isShort = !findAmounts(text)[0] && NAMES_REST.test(text);
-  const [told, rest] = withoutRest(isShort ? text.replace(SHORT_SUM, '$&만') : text);
+  const [told, rest] = withoutRest(text);
   if (rest) {
     const ofPrice = pricePaidInPart(told);
     const [paid = 0] = sumsIn(told);

@@ -675,6 +675,9 @@ test.each([
   ['간판 280만원(철거 40만원 포함)', 2_800_000],
   ['하늘카페 간판 60만원 크레인비 30만원 포함', 600_000],
   ['외벽 방수 1000만원 하자유보금 50만원', 10_000_000],
+  // With its VAT
+  ['현수막 9만원 부가세별도 99,000원 입금', 99_000],
+  ['나래분식 시트 40만원에 부가세 4만원, 44만원으로 청구', 440_000],
 ])('of the figures in "%s" the price is %s', (title, sum) => {
   const parse = parseScheduleSmartTitle(title);
   expect(parse.hasPrice ? parse.rawSupplySum : undefined).toBe(sum);
@@ -865,7 +868,6 @@ test.each([
   ['하늘카페 인테리어 350만원 세금계산서', 'billed 3500000'],
   ['하늘카페 중문 35만원 카드', 'paid 350000'],
   ['나래분식 인테리어 2200만원 선금 660만원 받음 잔금 준공시', 'billed 22000000'],
-  ['현수막 9만원 부가세별도 99,000원 입금', 'paid 99000'],
   ['현수막 9만원 (부가세별도) 45,000원 입금', 'billed 99000'],
   ['외벽 방수 4000만원 1차 기성 1500만원 2차 기성 1500만원 준공금 1000만원', 'billed 40000000'],
   // Items that don't each begin with what is sold
@@ -875,7 +877,6 @@ test.each([
   ['나래분식 간판 60만원 30만원은 현금 30만원은 외상', 'billed 600000'],
   ['나래분식 명함 2만5천원 택배비 3천 별도', 'billed 28000'],
   // What follows from the others, and what has moved, is added to none.
-  ['나래분식 시트 40만원에 부가세 4만원, 44만원으로 청구', 'billed 440000'],
   ['나래분식 냉장고 수리 18만원에 부품값 6만원인데 18만원만 입금됐네', 'billed 240000'],
   ['나래분식 유리문 수리 16만원, 10만원 수금', 'billed 160000'],
   ['돌출 60만원 시공비 10만원 별도', 'billed 700000'],

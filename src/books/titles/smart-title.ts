@@ -210,11 +210,6 @@ function vatHintOf(
   }
   const [mode = '', other] = modes;
   if (other) return undefined;
-  const { price } = parts[0]!;
-  const isTotal = price.role === 'total';
-  // "간판 250만원 VAT별도 총 275만원": the VAT is in the total already.
-  const isNet = (span: Found) => span.kind === 'amount' && Math.abs(span.value * 1.1 - price.value) <= 1;
-  if (mode === 'exclusive' && isTotal && spans.some(isNet)) return 'inclusive';
   const vat = spans.find(({ kind }) => kind === 'vat');
   // "간판 275만원(250+VAT)"
   if (vat && /\(\s*\d+\s*$/.test(title.slice(0, vat.start))) return undefined;

@@ -472,16 +472,8 @@ const DAY_JOINED = new RegExp(
   `(?:\\d일|말일?|요일|욜)에?(?=${wordsFor('transfer', 'receive', 'pay')}|준[대다]|[주받]기|[줘보])`,
   'g',
 );
-/** 간판 90 달았음 30 받음 */
-const SHORT_SUM = /(?<=[가-힣]\s)[1-9]\d{1,2}(?=\s[가-힣]|$)/g;
 /** 50은 20일, 50은 말일 */
 const SHORT_TOPIC = /(?<!\S)[1-9]\d{1,2}(?=은\s)/g;
-const withUnits = (typed: string) => {
-  const text = withPriceInUnits(typed.replace(SHORT_TOPIC, '$&만'));
-  return !findAmounts(text)[0] && text.match(SHORT_SUM)?.length === 2
-    ? text.replace(SHORT_SUM, '$&만')
-    : text;
-};
 
 interface WorkDay {
   /** What is told besides it. */
@@ -526,6 +518,19 @@ function workDayIn(text: string): WorkDay | undefined {
 }
 
 const isMoneyOnly = ({ isMoved, sums }: Clause) => isMoved && !sums[1];
+/** 선금 30만원 받았어 총 90만원이고 | 25일에 선반 달아주러 가: in the usual order, the work and its price come first. */
+function withWorkFirst(text: string): string {
+  const [day, other] = findDays(text, { today: today(), looking: 'ahead' });
+  const start = clauseStarts(text).findLast((clause) => day && clause <= day.start) ?? 0;
+  const [paid, price, more] = clausesIn(text.slice(0, start), false);
+  const work = text.slice(start).replace(BEGINS, ' ').trim();
+  const isUsual = !day || other || day.from <= today() || !paid || !price || more || findAmounts(work)[0];
+  if (isUsual || !isMoneyOnly(paid) || !isPrice(price) || !namesGoods(work)) return text;
+  const party = partyOf(paid.text, false);
+  return party && !namesGoods(withoutNames(paid.text))
+    ? `${party} ${work} ${price.text}이고 ${paid.text.replace(/^\S+\s/, '')}`
+    : text;
+}
 
 /** The work with its day: in the clause that has its price, or by itself where only money of it is told. */
 function workOn({ when, act }: WorkDay, first: Clause): string {
@@ -613,7 +618,7 @@ const reminderOf = (party: string, day: string, sum: string, isSpent: boolean) =
 
 /** 나머지는 1월 5일에 준다네요, said right after a part has moved: with the party and what is left. */
 export function restPromised(party: string, said: string): string | undefined {
-  const text = withUnits(said);
+  const text = withPriceInUnits(said);
   const start = party.length + 1;
   const promise = promiseAt(`${party} ${text}`, start, [0, start]);
   const isSpent = claimOn(party, true).total <= 0;
@@ -680,8 +685,8 @@ function withReminder(matters: readonly string[], promise: Promised, told: Told)
 export function mattersOfParty(typed: string): string[] {
   // 72만원 3.3% 떼고 696,240원 송금함: paid in full
   if (withoutWithheldTax(typed) !== typed) return [typed];
-  const plain = withPlainSums(withUnits(withOthersBill(typed)).replace(DAY_JOINED, '$& '));
-  const text = withSumOfEachDay(withSharesAsSums(plain));
+  const plain = withPlainSums(withOthersBill(typed).replace(SHORT_TOPIC, '$&만').replace(DAY_JOINED, '$& '));
+  const text = withWorkFirst(withSumOfEachDay(withSharesAsSums(plain)));
   const apartFromStart = [visitsIn(text), paymentsIn(text)].find((matters) => matters[1]);
   if (apartFromStart) return apartFromStart;
   const day = workDayIn(text);

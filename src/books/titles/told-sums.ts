@@ -68,12 +68,9 @@ const FROM_ADVANCE = new RegExp(
 );
 export const withoutSetOff = (text: string) => text.replace(FROM_ADVANCE, '');
 
-/** 공사 380에 하기로 했어, 간판 달아주고 210 받기로, 방음문 180인데 | 100만 먼저 주셨어: an agreed price */
+/** 공사 380에 하기로 했어, 간판 달아주고 210 받기로: an agreed price */
 const SHORT_PRICE =
-  /(?<=[가-힣],?\s)(?<!월\s)[1-9]\d{1,2}(?=(?:에|으로)\s(?:해\s?[주드]|하기로|했)|\s받기로|(?:인데|이고|에\s(?:해|계약|맞|달))\S*.*\s[1-9]\d*(?:만|\s[가-힣]))/g;
-const SHORT_PART = new RegExp(
-  `(?<=\\d만(?:인데|이고|에).*\\s)[1-9]\\d{1,2}(?=\\s(?:(?:먼저|우선|일단)\\s)?(?:받|주[셨심]|[줬줌]|보[냈냄]|들어|${wordsFor('transfer', 'came')}))`,
-);
+  /(?<=[가-힣],?\s)(?<!월\s)[1-9]\d{1,2}(?=(?:에|으로)\s(?:해\s?[주드]|하기로|했)|\s받기로)/g;
 /** The 1203 of "래미안 1203 누수 35", but not the 150 of "대성목재 150 결제" and "하늘카페 150 다 들어왔다" */
 export const DOOR = new RegExp(
   String.raw`(?<=^\S+ )\d{3,4}(?= (?!(?:다 )?(?:받|들어|보[내냄냈]|[줌줬갚]|${wordsFor('receive', 'pay', 'means', 'credit')}))[가-힣])`,
@@ -83,7 +80,7 @@ const FIGURE =
 const BEFORE_MONEY = new RegExp(
   `^\\s?(?:더\\s)?(?:받|남|들어|보[내냈냄]|[줬줌준넣]|주[고셨심]|드[렸리림]|${wordsFor('pay', 'receive', 'came')})`,
 );
-/** 칸막이 총 280인데 어제 100 받고 오늘 80 더 받았어, 간판 80 40 받음: where one figure is money, the others are, too. */
+/** 방음문 180인데 100만 먼저 주셨어, 간판 90 달았음 30 받음: where one figure is money, the others are, too. */
 function withFiguresAsSums(text: string): string {
   const others: Span[] = [...readText(text), ...findDays(text, { today: today() }), ...findTimes(text)];
   const visible = withoutSpans(text, others).replace(DOOR, (door) => ' '.repeat(door.length));
@@ -103,8 +100,7 @@ function withFiguresAsSums(text: string): string {
     ? figures.reduceRight((left, { end }) => `${left.slice(0, end)}만${left.slice(end)}`, text)
     : text;
 }
-export const withPriceInUnits = (text: string) =>
-  withFiguresAsSums(text).replace(SHORT_PRICE, '$&만').replace(SHORT_PART, '$&만');
+export const withPriceInUnits = (text: string) => withFiguresAsSums(text).replace(SHORT_PRICE, '$&만');
 
 const COMES = new RegExp(`^\\s?(?:${wordsFor('receive', 'transfer', 'came')}|받[았은])`);
 /** "철판값 110만원 빼고 865만원 입금": it may be what the firm owes them. */
