@@ -112,6 +112,7 @@ test.each([
   ['설치비 40만원이야', { amount: 400_000 }],
   ['40만원 받기로 했어', { amount: 400_000 }],
   ['4시래', { start_time: '16:00' }],
+  ['금욜로바꿈', { start_date: '2026-05-22' }],
   ['안 가도 된대', { is_deleted: true }],
 ])('a job gets what it lacked: "%s"', async (words, changed) => {
   await enter('내일 3시 다솜공방 간판 설치');
@@ -125,6 +126,23 @@ test('of what the firm owes a part is paid, and goods and money that went back a
   expect(state.events[0]).toMatchObject({ paid_amount: 100_000 });
   await handleUserCommand('2장 반품했어 5만6천원');
   expect(JSON.stringify(conversation.get().messages.at(-1)?.blocks)).toContain('우진목재');
+});
+
+test.each([
+  ['오후꺼는 5시로', ['10:00', '17:00']],
+  ['공방은 11시래', ['11:00', '14:00']],
+  ['내일거 하루씩 미뤄', ['10:00', '14:00']],
+])('of two jobs on one day the one that is meant: "%s"', async (words, times) => {
+  for (const said of ['내일 10시 다솜공방 실측', '내일 2시 달님약국 썬팅']) await enter(said);
+  await handleUserCommand(words);
+  expect(state.events.map(({ start_date, start_time }) => [start_date, start_time])).toEqual(
+    times.map((time) => ['2026-05-21', time]),
+  );
+});
+
+test('the price of the whole job is no correction of its deposit', async () => {
+  for (const said of ['달님약국 계약금 30만원 받았어', '총 120만이야']) await enter(said);
+  expect(state.events[0]).toMatchObject({ paid_amount: 300_000 });
 });
 
 test('where the words fit several entries, nothing is deleted before the user has chosen', async () => {

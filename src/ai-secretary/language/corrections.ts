@@ -62,7 +62,7 @@ interface Known {
 
 /** 아 미소치과야, 방금 거 현금이었어 */
 export const POINTS_BACK =
-  /^(?:(?:응|네|예)[\s,]+)?(?:아|앗|어|참|근데|미안|죄송\S*|[그이]거|[그이]건|방금|아까)[\s,.]/;
+  /^(?:(?:응|네|예)[\s,]+)?(?:아|앗|어|참|근데|미안|죄송\S*|[그이]거|[그이]건|(?:방금|아까)[거꺼건]?)[\s,.]/;
 /** Whether the words change what stands there, and tell of nothing new. */
 export const mayCorrect = (text: string, { party, work }: Pick<Entry, 'party' | 'work'>) =>
   CORRECTS.test(text) || POINTS_BACK.test(text) || changes(text, { party, title: work }, 0);
@@ -134,7 +134,8 @@ const IS_COUNT = new RegExp(
 );
 
 /** 가격은 65만원에 | 해주기로 했어 */
-const OF_PRICE = /(?<!\S)(?:(?:가격|금액|비용)[은이]?(?!\S)|(?:하|받|해\s?[주드리]+)기로\s?[했함]\S*)/g;
+const OF_PRICE =
+  /(?<!\S)(?:(?:가격|금액|비용)[은이]?(?!\S)|(?:하|받|해\s?[주드리]+)기로(?:\s?[했함]\S*)?|해\s?(?:줬|드렸)\S*)/g;
 
 /** The last clause that tells any fact, without the reasons around it: 조명 하나 추가해서 | 75만원이야, 70만으로 해 | 등 넣어달래. */
 function clauseOfFacts(text: string, facts: readonly Span[]): [start: number, end: number] {

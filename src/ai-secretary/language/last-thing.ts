@@ -10,7 +10,15 @@ import { findVerbs, isOfMoney, type VerbSpan } from '../../korean/verbs';
 import type { IntentOf, ParsedIntent } from '../intent';
 import { ASKS_WHERE_TO, CALLED_OFF, weekOf } from './events/change-event';
 import { isUnread, isWord, readFacts } from './facts';
-import { changes, clausesIn, isOwn, type LastThing, namesNewMatter, wordsIn } from './new-matter';
+import {
+  changes,
+  clausesIn,
+  isOwn,
+  type LastThing,
+  namesNewMatter,
+  saysWhichOne,
+  wordsIn,
+} from './new-matter';
 import { isAsking, readSentence, type Surroundings } from './reading';
 import { parseLocalKoreanCommand } from './rules';
 
@@ -58,11 +66,16 @@ export function changeOfLast(typed: string, thing: LastThing, around: Surroundin
   const text = typed.replace(ORDERS_SHORT, '$&줘');
   const clauses = clausesIn(text);
   // 수요일 같은 시간으로 미뤘어: put on a day to come, whenever that was said.
-  const isMoved = clauses.some(({ verbs: said }) => said.some(({ verb }) => verb === 'move'));
+  const isMoved = findVerbs(text).some(
+    ({ verb }) => verb === 'move' || (verb === 'correct' && thing.date > around.today),
+  );
   // 16일자로 해줘, of what was done today
   const isDated = thing.date <= around.today && /(?:일자|날짜)로/.test(text);
   const looking = isMoved ? 'ahead' : isDated ? 'back' : undefined;
-  const { days, times, spans } = readFacts(text, { ...around, looking });
+  const read = readFacts(text, { ...around, looking });
+  const { times, spans } = read;
+  // 목욜꺼 하루 미뤄: the day says which one.
+  const days = read.days.filter((day) => day.from !== thing.date || !saysWhichOne(text, day));
   const verbs = findVerbs(text);
   const sums = findAmounts(text);
   if (namesNewMatter(text, thing, around) || isAsking(readSentence(text, around))) return undefined;
@@ -79,7 +92,7 @@ export function changeOfLast(typed: string, thing: LastThing, around: Surroundin
     return isMoney && last.verb === 'pay' && last.mood === 'done' && !spans.some(isUnread)
       ? { kind: 'money', told: text, verb: last, isPart: true }
       : undefined;
-  if (spans.some((span) => isWord(span) && span.sense === 'all')) {
+  if (spans.some((span) => isWord(span) && span.sense === 'all') || /(?<!\S)[둘셋넷]\s?다(?!\S)/.test(text)) {
     const order = verbs.find(({ verb, isNegated }) => verb === 'cancel' && !isNegated);
     return order && days[0] && text.length > order.end
       ? { kind: 'all', order: text.slice(0, order.end) }
@@ -120,7 +133,8 @@ export function changeOfLast(typed: string, thing: LastThing, around: Surroundin
   const isAlone = spans.every(
     (span) =>
       ['day', 'time'].includes(span.kind) ||
-      (isWord(span) && (span.sense || [...days, ...times].some(({ end }) => end === span.start))),
+      (isWord(span) &&
+        (span.sense || isOwn(span.text, thing) || [...days, ...times].some(({ end }) => end === span.start))),
   );
   const isSaid =
     isPutOff ||

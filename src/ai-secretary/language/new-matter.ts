@@ -5,6 +5,8 @@
 import { isAnyShop, soundsLikeCustomer } from '../../books/titles/new-client';
 import { findDays } from '../../korean/days';
 import { findParties, type PartyNames } from '../../korean/names/parties';
+import type { Span } from '../../korean/span';
+import { findTimes } from '../../korean/times';
 import { isAct, isProductOrSpecWord, PERSON } from '../../korean/trade-words';
 import { beyond } from '../../korean/usage/features';
 import { likelihood, likelyNames } from '../../korean/usage/usage';
@@ -50,19 +52,34 @@ export const wordsIn = (text: string) =>
     .filter(Boolean)
     .map((word) => word.replace(PARTICLE, ''));
 
-/** Of several things those that the words name best, by their client or their goods: 은하거는 지워, 현수막은 빼줘. */
-export function namedIn<T extends Named>(text: string, things: readonly T[]): readonly T[] {
+/** 목욜꺼, 오전 거 */
+export const saysWhichOne = (text: string, { start, end }: Span) =>
+  /[거꺼]$/.test(text.slice(start, end)) || /^\s?[거꺼]/.test(text.slice(end));
+
+/** Of several things those that the words name best, by when they are, by their client or their goods: 오전꺼는 4시로, 은하거는 지워, 현수막은 빼줘. */
+export function namedIn<T extends Named & { date: string; time: string }>(
+  text: string,
+  things: readonly T[],
+  today: string,
+): readonly T[] {
+  const which = (span: Span) => saysWhichOne(text, span);
+  const [day, part] = [findDays(text, { today }).find(which), findTimes(text).find(which)];
+  if (day || part)
+    return things.filter(
+      ({ date, time }) => (!day || date === day.from) && (!part || time < '12:00' === part.from < '12:00'),
+    );
   const words = wordsIn(text).filter((word) => /^\p{L}/u.test(word));
   const hits = things.map((thing) => words.filter((word) => isOwn(word, thing)).length);
   const most = Math.max(...hits);
   return most > 0 ? things.filter((_, at) => hits[at] === most) : [];
 }
 
-/** Words that name no matter, whatever is told: 총, 하나, 더, 사흘이었어, 했어. */
+/** Words that name no matter of their own, whatever is told: 총, 하나, 더, 사흘이었어, 했어, 부속까지. */
 const NAMES_NOTHING =
   /^(?:\d+|아니|아|앗|어|참|제가|내가|또|더|다시|총|다|전부|모두|하나|둘|셋|[한두세네]|하루|이틀|사흘|나흘|닷새|청구해야|돼|나머지|먼저|우선)(?:이?[었였]\S*|이?[다야네래]요?|[라고이가은는])?$/;
 export const namesNothing = (word: string) =>
   NAMES_NOTHING.test(word) ||
+  /..까지(?:해서)?$/.test(word) ||
   (isPredicate(word) && /^.(?:어|네|다|음|지|는데)?요?$/.test(word)) ||
   endsClause(word);
 

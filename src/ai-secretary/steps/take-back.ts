@@ -67,7 +67,7 @@ const SHOWS_TRASH =
 const UNDOES: readonly MessageButton['action'][] = ['undoUpdate', 'undoChanges', 'restoreEvents'];
 
 /** 20만원이었어, 카드로 했어, 어제 받은 거야: said of what was just booked. */
-const TELLS_OF_IT = /(?:[야다네어]|예요|니다)[.!~]*$/;
+const TELLS_OF_IT = /(?:[야다네어임음함]|예요|니다)[.!~]*$/;
 /** 아니다 안 샀어, 잘못 넣었어 */
 const WAS_WRONG =
   /^(?:(?:아니?|아니[다야]|아냐|앗|참|그거|그건)[\s,.]+)*(?:안\s?샀\S*|잘못\s?(?:넣|적|등록|했|입력|보[냈냄]|받|말)\S*)[.!~]*$/;
@@ -141,9 +141,15 @@ function eventsMeant(text: string, lastId: string): CalendarEvent[] {
   const events = [...ids].flatMap((id) => {
     const event = findRow('cal_events', id);
     if (!event || event.is_deleted) return [];
-    return { event, party: event.client_name ?? '', title: event.title.replace(/^\[.*?\]/, '') };
+    return {
+      event,
+      party: event.client_name ?? '',
+      title: event.title.replace(/^\[.*?\]/, ''),
+      date: event.start_date,
+      time: event.start_time ?? '',
+    };
   });
-  const named = namedIn(text, events).map(({ event }) => event);
+  const named = namedIn(text, events, today()).map(({ event }) => event);
   const last = events.flatMap(({ event }) => (event.id === lastId ? event : []));
   return named[0] && !(last[0] && named.includes(last[0]) && POINTS_BACK.test(text)) ? named : last;
 }
@@ -193,7 +199,7 @@ async function changeAsSaid(
   const around = surroundingsNow();
   const change = changeOfLast(text, { party, title, date }, around);
   const isEntry = isLedgerDocument(event);
-  if (change?.kind === 'order' && !isEntry) {
+  if (change?.kind === 'order' && !isEntry && !others[0]) {
     const order = { isOrdered: isOrdered && !change.isGuess, ...change.order, eventId: id };
     await executeParsedIntent(intent('update_event', order));
     return true;
@@ -318,7 +324,7 @@ export async function takeBack(
     parties: getKnownVendorList(),
     today: today(),
     isEach: conversation.get().told?.isEach ?? false,
-    isPaid: entry?.paymentStatus === 'paid',
+    isPaid: entry !== undefined && entry.paymentStatus !== 'unpaid',
     ...(entry && { looking: 'back' }),
     entry: { party: entry?.vendorName ?? party, sums, work: entry?.itemName ?? title },
   });
@@ -327,7 +333,9 @@ export async function takeBack(
     !hasSum(text) &&
     ((CORRECTS.test(text) && namesGoods(text.replace(IS_SO, ''))) || (isCorrection && /\s현장/.test(text)));
   const correction = read ?? (isOfGoods ? { about: '' } : undefined);
-  if (!correction) return false;
+  // 총 120만이야, after its deposit: what the whole job costs
+  const isOfWhole = entry && isSettlement(entry.entryType) && /(?:^|\s)총\s?\d/.test(text);
+  if (!correction || isOfWhole) return false;
   const { amount, party: newParty, date, time, method, vatMode, isOwed } = correction;
   // A sum by itself can mean nothing else, and 미소치과 may be asked for.
   const isMeant = isCorrection || amount || (TELLS_OF_IT.test(text) && (!newParty || /였\S*$/.test(text)));

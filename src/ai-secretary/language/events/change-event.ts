@@ -267,6 +267,8 @@ const AGREED = '\\s(?:하[기자재]|한[대다]|해)\\S*(?:\\s[했함]\\S*)?$';
 const MOVED = '(앞?당겨|땡겨|미뤄|늦춰|옮겨)서';
 /** What is told of how or why a job is changed, as the order that it comes to. */
 const CHANGES_TOLD: readonly (readonly [RegExp, string])[] = [
+  // 하루 | 씩 | 미뤄
+  [/(?<=하루|이틀|사흘|일주일|\d일)씩(?=\s)/, ''],
   // 아니 | 대박포차는 토요일로
   [/^(?:아니[야다]?|아냐)[\s,.]+/, ''],
   // 일요일은 시끄럽다고 안 된대 | 월요일로
