@@ -40,6 +40,9 @@ const QUESTIONS: Record<string, (sentence: Sentence) => boolean | undefined> = {
   // Who says nothing of the money for what he has sold still waits for it.
   paid: ({ kind, state }) => among(['paid'], ['owed', 'sale'], state || kind),
   ahead: ({ day }) => among(['ahead'], ['behind'], day),
+  settles: ({ kind }) => among(['receipt', 'payment'], ['sale', 'purchase'], kind),
+  before: ({ kind }) => among(['deposit', 'advance'], ['sale', 'purchase', 'receipt', 'payment'], kind),
+  back: ({ kind }) => among(['refund', 'return'], [...OURS, ...THEIRS], kind),
 };
 
 const readSentences = (file: string): Sentence[] =>

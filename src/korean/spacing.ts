@@ -6,7 +6,7 @@ import type { Span } from './span';
 import { findTimes } from './times';
 import { isAct, isProductWord } from './trade-words';
 import { withoutFigures } from './usage/features';
-import { likelyApart } from './usage/usage';
+import { likelyApart, likelyNames } from './usage/usage';
 import { findVerbs, isPredicate } from './verbs';
 import { isWordFor } from './vocabulary';
 
@@ -73,8 +73,11 @@ export function withSpaces(text: string, today: string, names: readonly string[]
         return !IS_PARTICLE.test(piece) && !IS_FEE.test(piece);
       });
     const isWhole = ({ start, end }: Span) => !start && end === word.length;
+    // 을지로조명 is somebody's name, whatever its half means.
+    const isName = likelyNames(text).some((one) => one.start === start && one.likelihood > SURE);
     if (
       !places[0] ||
+      isName ||
       isNoun(word) ||
       isAct(word) ||
       isProductWord(word) ||

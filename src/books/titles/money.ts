@@ -52,6 +52,7 @@ import {
 } from './priced-parts';
 import {
   gaveBack,
+  goesBack,
   gotBack,
   hasToPay,
   lessOwedIn,
@@ -68,7 +69,16 @@ import {
   receivedOf,
   saysCalledOff,
 } from './smart-title';
-import { asksForPrice, isPaidOut, isSpentByWords, likelierFirst, paidFor, seemsSpent } from './spending';
+import {
+  asksForPrice,
+  isMovedBefore,
+  isPaidOut,
+  isSpentByWords,
+  isUnlikely,
+  likelierFirst,
+  paidFor,
+  seemsSpent,
+} from './spending';
 import { clientOfTitle, knownClientIn, namesSeveralClients, withoutNames } from './title-client';
 import { withoutUnitPrice, withoutWithheldTax, withSumsOfDeal } from './told-sums';
 import { IS_SOME, unsaidSum } from './unsaid-sum';
@@ -283,7 +293,7 @@ export const staysOurs = (text: string) => STAYS_OURS.test(withoutNames(text)) &
 const booksNothing = (text: string, known: string): boolean =>
   // "미수 50만원 다음달로 이월"
   /[달월년]로\s?(?:이월|넘[김어겨기])/.test(text) ||
-  (gaveBack(text) && !isSupplier(known)) ||
+  ((gaveBack(text) || goesBack(text)) && !isSupplier(known)) ||
   lessOwedIn(text, known) !== undefined ||
   saysCalledOff(text) ||
   staysOurs(text) ||
@@ -418,7 +428,7 @@ function optionsFor(title: string, client: string): MoneyOption[] {
   const payee = options[spent]?.party ?? '';
   if (!kinds.includes('repaid') && claimOn(payee, false).total >= price)
     options.splice(spent + 1, 0, { kind: 'repaid', sum: price, party: payee });
-  const isAhead = isAlone && tellsOfAdvance(text) && !paysNextStage(text, known);
+  const isAhead = isAlone && tellsOfAdvance(text, isPaidOut(options[0]!.kind)) && !paysNextStage(text, known);
   if (isAhead) return placesOfAdvance(text, options);
   // "하청비 250만원" says what it was for.
   const isCalled = findAmounts(text).some(({ role }) => role && role !== 'balance');
@@ -448,8 +458,10 @@ function openWithAnybody(text: string, sum: number): MoneyOption[] {
 // ---- money on account: "서가람 계약금 200만 받음", "한목수 선금 100만 지급". It pays the party's open bill, and where there is none it waits
 // for the next one. By itself it is no sale and no cost.
 
-const tellsOfAdvance = (text: string) =>
-  namesAdvance(text) && !portionsIn(text)[0] && (saysCome(text) || saysPaidByUs(text));
+/** "계약금 30만" of a client may only be agreed; the firm's own advance was given, and "타일 잡아두려고 20만원 걸어놨어" says so. */
+const tellsOfAdvance = (text: string, isOut: boolean) =>
+  !portionsIn(text)[0] &&
+  (namesAdvance(text) ? isOut || saysCome(text) || saysPaidByUs(text) : isMovedBefore(text));
 
 const workIn = (text: string) =>
   withoutNames(wordsLeft(text, findAmounts(text)))
@@ -602,10 +614,24 @@ export function certainMoney(text: string, options: readonly MoneyOption[]): Mon
 
 const isOfJobInBooks = (parse: PricedTitle) => isOfOpenJob(parse) || paysPlannedJob(parse);
 
+/** "네온 공사비 40만원 입금" while that work is open, "임채운 미장 이틀 44만 송금": what else the price of a job may be. */
+const meantInstead = (party: string, sum: number) =>
+  (['received', 'prepaid_in', 'spent'] as const).map((kind) => ({ kind, party, sum }));
+
 /** What is certain, or else the options: the likeliest first, and none when the text names no sum. */
 export function readMoney(title: string, client = '') {
   const price = parseScheduleSmartTitle(title, client);
-  return price.hasPrice && !isOfJobInBooks(price) ? { price } : { options: moneyOptions(title, client) };
+  if (price.hasPrice && !isOfJobInBooks(price) && !goesBack(title)) {
+    const { vendorName: party, rawSupplySum: sum, isPayment, receipt } = price;
+    // "간판 250만원 계약금 50만원 입금", "벽화 240만 했는데 반 먼저 받았어"
+    const isInPart = receivedOf(receipt, sum) % sum > 0;
+    if (
+      isInPart ||
+      !isUnlikely(title, { kind: isPayment ? 'paid' : 'billed', party, sum }, meantInstead(party, sum))
+    )
+      return { price };
+  }
+  return { options: moneyOptions(title, client) };
 }
 
 /** What may have come in for a job of that price; 0 when only the user knows how much. A deposit needn't have come yet. */

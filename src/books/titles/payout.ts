@@ -94,8 +94,11 @@ const LEAVES_UNPAID = new RegExp(`${wordsFor('came')}|\\d일(?!당)`);
 const withoutLength = (title: string) =>
   isWages(title) || tradesmanIn(title) ? title.replace(/\d{1,2}일(?!당)(?=.*\d)/g, ' ') : title;
 /** The firm has paid, and owes nothing for it. In doubt it hasn't: "말일 결제", "송금 예정". */
+const GIVEN_BEFORE = new RegExp(wordsFor('advanceOut'));
 export const saysPaidByUs = (title: string) =>
-  !saysOwedByUs(title) && !LEAVES_UNPAID.test(withoutLength(title)) && hasNote(title, 'come', 'may-come');
+  !saysOwedByUs(title) &&
+  !LEAVES_UNPAID.test(withoutLength(title)) &&
+  (hasNote(title, 'come', 'may-come') || GIVEN_BEFORE.test(title));
 
 /** What is noted on a day to come is paid then, whatever of the title has named that day: "일당 22만원 지급", but not "25만원 지급함". */
 export const isPayableLater = (day: string, title: string) =>

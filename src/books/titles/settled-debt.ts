@@ -11,6 +11,7 @@ import { findQuantities } from '../../korean/quantities';
 import { newSumIn } from '../../korean/said-anew';
 import { collapseSpaces, wordsLeft } from '../../korean/text';
 import { isBookWord, isProductOrSpecWord, PERSON } from '../../korean/trade-words';
+import { likelihood } from '../../korean/usage/usage';
 import { findVerbs, isOfMoney, type VerbSpan } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';
 import { isSupplier } from '../party/directory';
@@ -57,7 +58,7 @@ export function tellsOfOpenMoney(text: string, party: string): boolean {
 }
 
 const PRICED = new RegExp(
-  String.raw`(?:(\S+)\s)?([가-힣A-Za-z]+?)\s?(?:값|비|대금|${wordsFor('rest')})(?=[은는을를도]?\s)`,
+  String.raw`(?:(\S+)\s)?([가-힣A-Za-z]+?)\s?(?:값|비|대금?|${wordsFor('rest')})(?=[은는을를도]?\s)`,
 );
 const TOGETHER = /절반|중에|[두세네]\s?건|합쳐/;
 /** "보일러 값 절반 95만원 부쳤어", "네온 잔금 60 받음": it pays what that party has been billed, or has billed, for the same. */
@@ -106,6 +107,9 @@ export const gaveBack = (text: string) =>
         (mood === 'noun' && /^[\s)\]]*(?:$|\d|[가-힣]{1,2}당\s?\d)/.test(text.slice(end)))) &&
       !/받/.test(text.slice(start, end)),
   );
+
+/** "배너 안맞아서 반품들어옴 5만", "도로 갖다주고 9천원 받아왔어": nothing new was sold, whatever verb tells it. */
+export const goesBack = (text: string): boolean => likelihood('back', text) > 0.9 && !newSumIn(text);
 
 /** "신화아크릴 반품 2만원 환불받음" */
 export const gotBack = (text: string) => GOT_BACK.test(text);
@@ -221,7 +225,7 @@ export function lessOwedIn(text: string, client: string) {
     const isAllowed = isOff ? dealsWith(client, all)[0] : isTakenOff && claimOn(client, false).total > 0;
     return isAllowed ? 'allowed' : undefined;
   }
-  if (gaveBack(text)) {
+  if (gaveBack(text) || goesBack(text)) {
     const isSold = dealsWith(client, all).length > 0;
     const hasCredit = unspentCredit(client) >= all;
     const isOfGoods = text.includes('반품') || namesGoods(withoutNames(text));

@@ -40,7 +40,7 @@ import { isOwed } from '../rules/claims/instalments';
 import { isPurchaseStatementEvent } from '../rules/classify';
 import { claimOn, getPartyLedger } from '../rules/ledger/ledgers';
 import { guessNewClient, isShop, namedIn, SIGN, soundsLikeCustomer } from './new-client';
-import { hasInvoice } from './payment-note';
+import { hasInvoice, hasNote } from './payment-note';
 import {
   IS_GIVEN,
   IS_HANDED_OVER,
@@ -61,11 +61,13 @@ import {
   partiesIn,
   payoutIn,
   saysOwedByUs,
+  saysPaidByUs,
   sellsGoods,
   subcontractorIn,
   wordsIn,
 } from './payout';
 import { asksForWork, IS_NEW_WORK, namesGoods, namesOffer, tellsOfWork } from './priced-parts';
+import { paysOpenBill } from './settled-debt';
 import { clientOfTitle, clientsIn, proposedClientsIn, withoutClient, withoutNames } from './title-client';
 
 /** What a new cost was booked as, where it may have been meant otherwise. */
@@ -385,49 +387,99 @@ interface Money {
   party: string;
   sum?: number;
   received?: number;
+  isAhead?: boolean | undefined;
 }
 export const isPaidOut = (kind: string) => ['spent', 'repaid', 'prepaid_out'].includes(kind);
 
 /** So few would mean it that it isn't certain, whatever the words seem to say. */
 const UNLIKELY = 0.1;
-/** Nearly everybody who writes so means money that goes the other way, and the books don't know the party on this side. */
-export function isUnlikely(text: string, { kind, party }: Money): boolean {
-  // Who gets his money back is told by the books.
-  if (findVerbs(text).some(({ verb }) => verb === 'refund')) return false;
-  if (!isPaidOut(kind)) {
-    const isKnown = resolveParty(party).exists && !isOnlySupplier(party);
-    const customer = party || customerAmong(text);
-    // 명함 다시 찍은 거 4만원 카드: nobody is named who might have paid the firm.
-    return !isKnown && incomeOf(text, customer, '') < (customer ? UNLIKELY : 0.5);
-  }
+
+/** How likely a client pays this money, by the words and by what the books know of the party. */
+function incomeWith(text: string, party: string): number {
+  const isKnown = resolveParty(party).exists;
+  if (isKnown && isOnlySupplier(party)) return likelihood('income', text, -KNOWN);
+  const customer = party || customerAmong(text);
+  // 명함 다시 찍은 거 4만원 카드: nobody is named who might have paid the firm.
+  const named = customer ? 0 : -SEEMING;
   const isTold = payoutIn(text) !== undefined || saysOwedByUs(text) || OF_FIRM.test(text);
-  const before = tellsOfCost(text, party) || hasInvoice(text) ? -KNOWN : isTold ? -LIKELY : 0;
-  return !isSupplier(party) && likelihood('income', text, before) > 1 - UNLIKELY;
+  const spent = tellsOfCost(text, party) || hasInvoice(text) ? KNOWN : isTold ? LIKELY : 0;
+  return likelihood('income', text, named - spent);
 }
 
-const NAMES_DEPOSIT = new RegExp(wordsFor('deposit'));
-/** Nearly everybody who writes so has been paid already, whatever the words seem to say. */
-const isSurelyPaid = (text: string, { kind, received }: Money) =>
-  kind === 'billed' && received === undefined && !NAMES_DEPOSIT.test(text) && likelihood('paid', text) > 0.95;
+/** Whether it is paid is only doubted where nearly everybody says so. */
+const DOUBTFUL = 0.2;
+/** How likely it has moved: "30만원 회수", "20만원 찍혔어" say so. */
+const paidIn = (text: string) =>
+  likelihood('paid', text, hasNote(text, 'come', 'part') || saysPaidByUs(text) ? KNOWN : 0);
 
-/** Money of the likelier side comes first, and of that what is likelier paid or owed. That alone makes nothing certain. */
+/** How likely the money pays what stands open with the party, and nothing new; an even chance where nothing does. */
+function settling(text: string, { party, sum = 0 }: Money, isSales: boolean): number {
+  const claim = claimOn(party, isSales);
+  const open = claim.total + claim.planned;
+  if (!party || open <= 0) return 0.5;
+  return likelihood('settles', text, paysOpenBill(text, party, [sum]) ? KNOWN : sum > open ? -LIKELY : 0);
+}
+
+/** An offer, and what is brought along from earlier books: their words say so. */
+const isTold = ({ kind }: Money) => kind === 'offered' || kind === 'carried';
+/** "간판 90에 했는데 40 받았어" */
+const tellsOfParts = (options: readonly Money[]) =>
+  options.some(({ sum, received }) => received || sum !== options[0]!.sum);
+
+/** How well it fits what such words usually mean, and the books: the other choices are measured by it. */
+function fitOf(text: string, money: Money, isOfParts: boolean): number {
+  const { kind, party } = money;
+  const isOut = isPaidOut(kind);
+  const income = incomeWith(text, party);
+  // Whoever is known as a client may always have paid.
+  const isClient = resolveParty(party).exists && !isOnlySupplier(party);
+  const side = isOut ? 1 - income : isClient ? Math.max(income, 0.5) : income;
+  if (isTold(money) || isOfParts) return side;
+  const isAhead = kind.startsWith('prepaid') || money.isAhead === true;
+  const ahead = likelihood('before', text);
+  if (isAhead) return side * ahead;
+  const settles = settling(text, money, !isOut);
+  const paid = paidIn(text);
+  const state = kind === 'paid' ? paid : kind === 'billed' ? 1 - paid : 1;
+  return (
+    side *
+    (1 - ahead) *
+    // What stands open may always be what was paid.
+    (kind === 'received' || kind === 'repaid' ? Math.max(settles, 0.5) : 1 - settles) *
+    Math.min(1, state / DOUBTFUL)
+  );
+}
+
+/** Money for the work or the goods that are still to come: "물건은 담주에 온대 20만원 먼저 부쳤어". */
+export const isMovedBefore = (text: string): boolean => likelihood('before', text) > 1 - UNLIKELY;
+
+/** Whether nearly everybody who writes so means another one of them. */
+export const isUnlikely = (
+  text: string,
+  money: Money,
+  others: readonly Money[],
+  share = UNLIKELY,
+): boolean => {
+  // Who gets his money back is told by the books.
+  if (findVerbs(text).some(({ verb }) => verb === 'refund')) return false;
+  const isOfParts = tellsOfParts(others);
+  const fit = fitOf(text, money, isOfParts);
+  return others.some((other) => !isTold(other) && fit < share * fitOf(text, other, isOfParts));
+};
+
+/** What the rules take for the likeliest counts for four. */
+const LESS_LIKELY = 0.25;
+/** What most people mean who write so comes first. That alone makes nothing certain. */
 export function likelierFirst<Option extends Money>(
   text: string,
   options: readonly Option[],
 ): (Option & { isGuess?: true })[] {
   const [likeliest] = options;
-  if (!likeliest) return [];
-  const other = isUnlikely(text, likeliest)
-    ? options.find(({ kind }) => isPaidOut(kind) !== isPaidOut(likeliest.kind))
-    : undefined;
-  const onSide = other ?? likeliest;
-  // "간판 90에 했는데 40 받았어" names a part of the price.
-  const isOneSum = options.every(({ sum }) => sum === onSide.sum);
-  const first =
-    (isOneSum && isSurelyPaid(text, onSide) && options.find(({ kind }) => kind === 'paid')) || onSide;
-  return first === likeliest
-    ? [...options]
-    : [{ ...first, isGuess: true }, ...options.filter((option) => option !== first)];
+  if (!likeliest || !isUnlikely(text, likeliest, options, LESS_LIKELY)) return [...options];
+  const isOfParts = tellsOfParts(options);
+  const fits = options.map((option) => (isTold(option) ? 0 : fitOf(text, option, isOfParts)));
+  const first = options[fits.indexOf(Math.max(...fits))]!;
+  return [{ ...first, isGuess: true }, ...options.filter((option) => option !== first)];
 }
 
 /** "래미안 1203호 폐기물 처리비 45만원" says where the work is: who lives behind a door is a customer, and sells nothing. */

@@ -36,6 +36,12 @@ export type Question =
   | 'paid'
   /** Does its day lie ahead? Else behind. */
   | 'ahead'
+  /** Does its money pay what was sold or bought before? Else that is new. */
+  | 'settles'
+  /** Has its money moved before the work or the goods? */
+  | 'before'
+  /** Does money or something sold go back, or is something taken off its price? */
+  | 'back'
   /** Does it change what stands there already? Asked without the words of that: see `beyond`. */
   | 'change';
 

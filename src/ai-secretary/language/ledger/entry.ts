@@ -276,10 +276,21 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: MoneyK
   const isClear =
     told?.by === 'word'
       ? !(isNew && ['billed', 'received'].includes(kind) && first?.kind === 'spent')
-      : told?.by !== 'open' && !isDoubtful && option === first;
+      : told?.by !== 'open' && !isDoubtful && option === first && !first?.isGuess;
   const isCertain =
     isClear &&
-    !isUnlikely(text, { kind, party: vendorName }) &&
+    // Whoever orders it to be written down has said what it is.
+    (verbs.some(({ verb }) => verb === 'add') ||
+      !isUnlikely(
+        text,
+        {
+          kind,
+          party: vendorName,
+          sum: sum.amount,
+          isAhead: entryType.startsWith('prepaid') || option?.isAhead,
+        },
+        likely,
+      )) &&
     isSameSum &&
     (!second || second.kind !== first?.kind) &&
     !unread.some((word) => FIGURE.test(word) || (isNew && text.indexOf(word) < facts.amounts[0]!.start));
@@ -327,7 +338,7 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: MoneyK
       entryType,
       vendorName: payee || vendorName,
       // 나사못 15만원 월말 결제, 하늘카페 잔금 50만 금요일: it was bought or sold before that day.
-      date: dayOfBill(text) ?? (isMovedToday || ((paid === 0 || isRest) && date > today) ? today : date),
+      date: dayOfBill(text) ?? (isMovedToday || ((paid === 0 || isRest || ahead) && date > today) ? today : date),
       // 계약금 1000만원 입금됐어: the client finds it under that name in his ledger.
       itemName:
         (sold ? asWork(` ${goods.name}`).trim() : itemName) ||

@@ -12,6 +12,7 @@ import { remindsOfMoney } from '../../../books/titles/money-to-come';
 import { withoutSum } from '../../../books/titles/named-sums';
 import { isByClient, isCostOwed, mayBePaid, payoutIn, saysOwedByUs } from '../../../books/titles/payout';
 import { namesGoods } from '../../../books/titles/priced-parts';
+import { isMovedBefore } from '../../../books/titles/spending';
 import {
   clientOfTitle,
   proposedClientsIn,
@@ -362,7 +363,8 @@ function readOpenMoney(said: Reading): ParsedIntent | undefined {
   if (seesMoney === false || !isMoneyAlone(reading)) return undefined;
   const vendorName = party.name;
   const isMoved = facts.verbs.some(isOfMoney);
-  const isLater = facts.days.some(({ to }) => to > today);
+  // 30만원 선결제했습니다. 물건은 다음 주에 옵니다: that day is the goods'.
+  const isLater = facts.days.some(({ to }) => to > today) && !isMovedBefore(text);
   if (!facts.amounts.length) {
     // Numbers without a unit may be sums: 하늘카페 간판 62, 도배 250에 해주고 다 받았어. Else the books know what is open: 하늘카페 잔금 이미 받았어.
     // 계약금 30 받았어, right after his job was entered

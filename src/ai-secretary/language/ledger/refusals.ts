@@ -4,6 +4,7 @@ import { isSupplier } from '../../../books/party/directory';
 import { withDiscount } from '../../../books/titles/discount';
 import {
   billsToLower,
+  goesBack,
   lessOwedIn,
   lossIn,
   nameOfBill,
@@ -176,6 +177,7 @@ const REFUSALS: readonly Refusal[] = [
     // 현수막 9만원 할인 5천원: what is sold for less was billed nowhere yet.
     when: (reading) =>
       says(({ verb }) => verb === 'refund')(reading) ||
+      goesBack(reading.text) ||
       (says(({ verb }) => verb === 'discount')(reading) && !withDiscount(reading.text)),
     reply:
       '📒 선입금을 돌려주었으면 매입 원장의 [지급 등록], 선지급금을 돌려받았으면 매출 원장의 [수금 등록]에 적어 주세요. 저장할 때 환불인지 묻습니다. 반품이나 끝난 거래의 환불은 거래처의 새 전표에 금액을 음수(-)로 적고, 할인은 원래 전표의 금액을 줄여 주세요.',
@@ -226,7 +228,9 @@ export function ledgerRefusal(
   if (deduction) return deduction;
   const isMeant =
     !hasSense(facts, 'calendar') &&
-    (isCorrected(reading) || ((isAboutLedger(facts) || isPutIn(reading)) && !hasSense(facts, 'order')));
+    (isCorrected(reading) ||
+      ((isAboutLedger(facts) || isPutIn(reading) || (facts.amounts[0] && goesBack(text))) &&
+        !hasSense(facts, 'order')));
   if (!SET_OFF.test(text) && !CARD_CALLED_OFF.test(text) && !isMeant) return undefined;
   // 을지타일 미지급 asks how much it is.
   if (!facts.amounts.length && facts.verbs.every(({ mood, isNegated }) => mood === 'noun' && isNegated))
