@@ -338,7 +338,8 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: MoneyK
       entryType,
       vendorName: payee || vendorName,
       // 나사못 15만원 월말 결제, 하늘카페 잔금 50만 금요일: it was bought or sold before that day.
-      date: dayOfBill(text) ?? (isMovedToday || ((paid === 0 || isRest || ahead) && date > today) ? today : date),
+      date:
+        dayOfBill(text) ?? (isMovedToday || ((paid === 0 || isRest || ahead) && date > today) ? today : date),
       // 계약금 1000만원 입금됐어: the client finds it under that name in his ledger.
       itemName:
         (sold ? asWork(` ${goods.name}`).trim() : itemName) ||
