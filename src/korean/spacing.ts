@@ -74,7 +74,8 @@ export function withSpaces(text: string, today: string, names: readonly string[]
       });
     const isWhole = ({ start, end }: Span) => !start && end === word.length;
     // 을지로조명 is somebody's name, whatever its half means.
-    const isName = likelyNames(text).some((one) => one.start === start && one.likelihood > SURE);
+    const known = names.filter((name) => word.includes(name));
+    const isName = !known[0] && likelyNames(text).some((one) => one.start === start && one.likelihood > SURE);
     if (
       !places[0] ||
       isName ||
@@ -84,7 +85,6 @@ export function withSpaces(text: string, today: string, names: readonly string[]
       [...findVerbs(word), ...findDays(word, { today })].some(isWhole)
     )
       return word;
-    const known = names.filter((name) => word.includes(name));
     const pieces = [0, ...places].map((at, index) => word.slice(at, places[index]));
     return pieces.reduce((said, piece) => {
       const last = said.split(' ').at(-1)!;
