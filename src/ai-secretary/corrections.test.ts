@@ -140,6 +140,13 @@ test.each([
   );
 });
 
+test('all jobs of a day are called off, whatever the reason', async () => {
+  for (const said of ['내일 10시 다솜공방 실측', '내일 2시 달님약국 썬팅', '내일꺼 다취소 비온대'])
+    await enter(said);
+  await handleUserCommand('응');
+  expect(state.events).toMatchObject([{ is_deleted: true }, { is_deleted: true }]);
+});
+
 test('the price of the whole job is no correction of its deposit', async () => {
   for (const said of ['달님약국 계약금 30만원 받았어', '총 120만이야']) await enter(said);
   expect(state.events[0]).toMatchObject({ paid_amount: 300_000 });
@@ -164,18 +171,19 @@ test.each([
   expect(state.events[0]!.paid_amount || 0).toBe(paid);
 });
 
-test.each(['서진잉크 잉크 4통 카드 긁었다 22만4천원', '토요일에 현정이네 손잡이 바꿔주기로 함 8만원'])(
-  'a new matter is no correction: "%s"',
-  async (words) => {
-    for (const { said } of ENTRIES) {
-      clearConversation();
-      booksOf();
-      await enter(said);
-      for (const turn of [words, '반영해']) await handleUserCommand(turn);
-      expect(state.events.some((event) => (event.amount || event.expense_amount) === 400_000)).toBe(true);
-    }
-  },
-);
+test.each([
+  '2만원 썼어',
+  '서진잉크 잉크 4통 카드 긁었다 22만4천원',
+  '토요일에 현정이네 손잡이 바꿔주기로 함 8만원',
+])('a new matter is no correction: "%s"', async (words) => {
+  for (const { said } of ENTRIES) {
+    clearConversation();
+    booksOf();
+    await enter(said);
+    for (const turn of [words, '반영해']) await handleUserCommand(turn);
+    expect(state.events.some((event) => (event.amount || event.expense_amount) === 400_000)).toBe(true);
+  }
+});
 
 test('a sale that wasn’t paid stays a sale', async () => {
   await enter(ENTRIES[0].said);

@@ -94,7 +94,7 @@ export function changeOfLast(typed: string, thing: LastThing, around: Surroundin
       : undefined;
   if (spans.some((span) => isWord(span) && span.sense === 'all') || /(?<!\S)[둘셋넷]\s?다(?!\S)/.test(text)) {
     const order = verbs.find(({ verb, isNegated }) => verb === 'cancel' && !isNegated);
-    return order && days[0] && text.length > order.end
+    return order && read.days[0] && text.length > order.end
       ? { kind: 'all', order: text.slice(0, order.end) }
       : undefined;
   }

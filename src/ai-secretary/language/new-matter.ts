@@ -80,7 +80,7 @@ const NAMES_NOTHING =
 export const namesNothing = (word: string) =>
   NAMES_NOTHING.test(word) ||
   /..까지(?:해서)?$/.test(word) ||
-  (isPredicate(word) && /^.(?:어|네|다|음|지|는데)?요?$/.test(word)) ||
+  /^[했됐줬](?:어|네|다|음|지|는데)?요?$/.test(word) ||
   endsClause(word);
 
 const CHANGES_IT = ['cancel', 'move', 'finish', 'work', 'receive', 'pay', 'correct'];

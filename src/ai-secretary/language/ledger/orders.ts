@@ -340,7 +340,10 @@ function readOrder(said: Reading): ParsedIntent | undefined {
     withNewParty(reading).newName !== undefined ||
     namesDoor(facts) ||
     (first !== '' && !isTradeWord(first) && !POINTS_BACK.test(first));
-  const vendorName = party.name || (isSomebodyElse ? '' : lastVendor);
+  // 배너 하나 팔았어 4만원, after something was bought
+  const isSoldToOther =
+    facts.verbs.some(({ verb }) => verb === 'sell') && reading.isVendor?.(lastVendor) === true;
+  const vendorName = party.name || (isSomebodyElse || isSoldToOther ? '' : lastVendor);
   if (!vendorName) return undefined;
   // A second sum says what is left: 하늘카페 30만원 입금 잔액 120만원, 계약금 1000만원 잔금 3400만원. 도배 10만원 장판 16만원 외상 are two sales.
   const hasRest =
