@@ -108,7 +108,7 @@ const NEAR_MONTH = `${TURN}[달월]`;
 const ANY_MONTH = raw`(?:${NEAR_MONTH}|(?:${YEAR})?(?<month>\d{1,2})\s?월(?:달)?)`;
 /** 22일에 한 도배: when it was done. */
 const WAS_DONE = raw`(?:(?<=에)\s한(?=\s(?:${UNDERSTOOD}|(?!시간|군데|가지)[가-힣]{2})))?`;
-const ROLE = raw`(?:\s?전(?=에|까지|$)|\s?중(?=에)|\s?안(?=에|으로))?(?:날|일자|자|거|꺼|것)?(?:에는|엔|에도|에만|에서|에|으로|로|까지요?|부터|은|는|이(?:요|야|네요?|에요|래요?|라[가-힣]+|었[가-힣]+|고)?|하고(?!\s나)|이?랑|[와과]|입니다|임|인데|였[가-힣]+|래요?|예요|가|도|만|의|쯤|경)?${WAS_DONE}`;
+const ROLE = raw`(?:\s?전(?=에|까지|$)|\s?(?:중|안)(?=에|으로))?(?:날|일자|자|거|꺼|것)?(?:에는|엔|에도|에만|에서|에|으로|로|까지요?|부터|은|는|이(?:요|야|네요?|에요|래요?|라[가-힣]+|었[가-힣]+|고)?|하고(?!\s나)|이?랑|[와과]|입니다|임|인데|였[가-힣]+|래요?|예요|가|도|만|의|쯤|경)?${WAS_DONE}`;
 /** Of 24~26일, the first day has no 일. */
 const DAY_END = raw`(?:\s?일(?!간|\s?동안|짜리|치)|(?=\s?[~-]\s?\d{1,2}일(?!간)${ROLE}(?![가-힣])))`;
 const DAY = raw`(?<day>\d{1,2}|${NUMERAL}{1,4})${DAY_END}`;
@@ -367,9 +367,9 @@ const FORMS: readonly Form[] = [
   form(raw`${START}(?:${ANY_MONTH})의?\s?(?<part>(?:첫|마지막)\s?날)`, partOfMonth),
   // 3월 마지막 월요일, 다음 달 첫째 주, 셋째 주 금요일
   form(raw`${START}(?:(?:${ANY_MONTH})\s?)?(?<nth>${NTH.join('|')})\s?(?:(?:주\s?)?${WEEKDAY}|주)`, nthWeek),
-  // 3일 뒤, 2주 전, 이틀 후, 한 달 뒤, 2주 뒤 목요일
+  // 3일 뒤, 2주 전, 이틀 후, 한 달 뒤, 2주 뒤 목요일, 열흘 안에
   form(
-    raw`${START}${LENGTH}\s?(?<away>뒤|후|전)(?:\s?${WEEKDAY}|(?=$|[^가-힣]|에|으?로|부터|까지|쯤|날))`,
+    raw`${START}${LENGTH}\s?(?<away>뒤|후|전|(?:안|이?내)(?=에|으?로))(?:\s?${WEEKDAY}|(?=$|[^가-힣]|에|으?로|부터|까지|쯤|날))`,
     ({ weekday, ...said }, { today, looking }) => {
       const isBefore = said['away'] === '전';
       // A job "10일 전에" is to be done before the 10th.

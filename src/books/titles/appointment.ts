@@ -144,6 +144,8 @@ export function appointmentIn(
         isOfWork(title, day) ||
         isReminder ||
         (day.to <= said && tellsOnlyOfMoney(rest)) ||
+        // 배너 9만원 어제 입금
+        (day.to < said && !day.otherDay && /[천백만원]\s*$/.test(title.slice(0, day.start))) ||
         (isBill(title) && (day.to <= said || isDueDay(title, day))),
     ),
     times: times.filter((time) => !time.isRough || isAtEdge(time)),
@@ -165,7 +167,14 @@ export const daysOfJob = (text: string, days: readonly DaySpan[], today: string)
   const isWithin = (month: DaySpan) =>
     daysBetween(month.from, month.to) > 7 &&
     named.some(({ from, to }) => from === to && from >= month.from && to <= month.to);
-  const own = named.filter((day) => !isWithin(day));
+  // 엊그제 배너 9만원 | 오늘 받음: then it was paid.
+  const isPaidThen = ({ end }: DaySpan) => {
+    const [verb] = findVerbs(text.slice(end));
+    return verb?.mood === 'done' && isOfMoney(verb) && !text.slice(end, end + verb.start).trim();
+  };
+  const jobs = named.filter((day) => !isWithin(day));
+  const done = jobs.filter((day) => !isPaidThen(day));
+  const own = done[0] ? done : jobs;
   const ahead = own.filter(({ to }) => to >= today);
   return ahead[0] ? ahead : own;
 };

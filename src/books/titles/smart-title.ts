@@ -8,7 +8,7 @@ import { findDays } from '../../korean/days';
 import { type Amount, findAmounts } from '../../korean/money/amounts';
 import { PRICE_PART, withoutBreakdown } from '../../korean/money/breakdowns';
 import { withoutSums } from '../../korean/money/hidden-sums';
-import { isBill } from '../../korean/own-costs';
+import { billIn } from '../../korean/own-costs';
 import { ownVerbs } from '../../korean/own-verbs';
 import { type Found, readText } from '../../korean/read';
 import { withSpaces } from '../../korean/spacing';
@@ -238,8 +238,11 @@ function orderIn(title: string): { tags: string; order: string } | undefined {
 /** The job without its day and time. */
 function withoutAppointment(order: string): string {
   const { days, times } = appointmentIn(withoutNames(order));
-  // "점심 3만원" is a meal.
-  const isMeal = ({ start, end }: Span) => isBill(order.slice(start, end)) && /^\s*\d/.test(order.slice(end));
+  // "점심 3만원" and "점심 두 명 만팔천" are meals.
+  const isMeal = ({ start }: Span) => {
+    const bill = billIn(order.slice(start));
+    return bill !== '' && order.startsWith(bill, start);
+  };
   // "주말에 신라약국 간판"; but a "3월 메뉴판" is called so.
   // And "배너 5만원 월말에 결제" says when it will be paid.
   const [firstSum] = findAmounts(order);

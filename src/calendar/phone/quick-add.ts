@@ -163,10 +163,11 @@ export function openMoneyIn(line: string, chosen?: QuickCategory): readonly Mone
   return price?.isNameAlone ? moneyOptions(title, client) : options;
 }
 
-/** "월욜 수리한거 20만 입금됨" has come today. */
+/** "월욜 수리한거 20만 입금됨" and "어제 배너 9만원 오늘 받음" have come today. */
 function dayOfPayment(line: string, { start_date: date }: CalendarEvent): string {
   const days = findDays(line, { today: today() });
-  return days[0] && !daysOfMoney(line, days)[0] ? today() : date;
+  const paidOn = daysOfMoney(line, days).findLast(({ from, to }) => from === to && to <= today());
+  return days[0] ? (paidOn?.to ?? today()) : date;
 }
 
 /** The job with the money that the user has chosen for it, as the job form would store it. */

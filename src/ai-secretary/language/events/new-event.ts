@@ -217,7 +217,7 @@ function priceOf(reading: Reading, facts: Facts, client: string, date: string, k
   // 간판 옮겨달라함 80만 부가세별도
   const { amounts, days, times } = facts;
   const options =
-    amounts.length === 1 ? moneyOptions(wordsLeft(reading.text, [...days, ...times]), client) : [];
+    amounts.length < 2 ? moneyOptions(wordsLeft(reading.text, [...days, ...times]), client) : [];
   const likeliest = certainMoney(reading.text, options) ?? options[0];
   return likeliest?.kind === 'billed'
     ? {
