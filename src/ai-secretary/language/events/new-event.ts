@@ -216,8 +216,10 @@ function priceOf(reading: Reading, facts: Facts, client: string, date: string, k
   }
   // 간판 옮겨달라함 80만 부가세별도
   const { amounts, days, times } = facts;
+  // 간판 230, but not 30~40만원
+  const isShort = !amounts[0] && !/\d\s?[천만원]/.test(reading.text);
   const options =
-    amounts.length < 2 ? moneyOptions(wordsLeft(reading.text, [...days, ...times]), client) : [];
+    amounts.length === 1 || isShort ? moneyOptions(wordsLeft(reading.text, [...days, ...times]), client) : [];
   const likeliest = certainMoney(reading.text, options) ?? options[0];
   return likeliest?.kind === 'billed'
     ? {
