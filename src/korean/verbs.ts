@@ -391,13 +391,13 @@ export const asLink = (modifier: string) =>
 export function saidInFull(clause: string, mood: Mood = 'done'): string {
   if (/(?:[원만천]|포함|별도)이고$/.test(clause)) return clause.slice(0, -2);
   // But 연말이라고 says why.
-  const told = clause.replace(/(?:(?<![라다려])고|는데|지만|서)$/, '');
+  const told = clause.replace(/(?:(?<![라다려])고|는데|지만|면서|서)$/, '');
   // 각재 입고
   const isNoun = ({ mood, end }: VerbSpan) => mood === 'noun' && end === clause.length;
   if (told === clause || findVerbs(clause).some(isNoun)) return clause;
   // 왔는데, which many type as 왓는데
   if ([19, 20].includes((told.charCodeAt(told.length - 1) - 0xac00) % 28)) return `${told}어`;
-  const stems = clause.endsWith('서') ? [] : [...formOf.keys()].filter((stem) => told.endsWith(stem));
+  const stems = /(?<!면)서$/.test(clause) ? [] : [...formOf.keys()].filter((stem) => told.endsWith(stem));
   const [stem = ''] = stems.sort((a, b) => b.length - a.length);
   const known = told.slice(0, told.length - stem.length) + (formOf.get(stem) ?? '');
   const letters = known.charCodeAt(known.length - 1) - 0xac00;

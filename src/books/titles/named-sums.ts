@@ -299,6 +299,9 @@ export function pricePaidInPart(text: string): number[] {
     return ofPrice[0] ? ofPrice : [paid + rest, paid];
   }
   const amounts = findAmounts(text).filter(({ isBare, role }) => !isBare && role !== 'vat');
+  // "데크 680 선금 200"
+  const figures = amounts[0] || !NAMES_DEPOSIT.test(text) ? [] : figuresIn(text);
+  if (figures[1] && !figures[2] && figures[1] < figures[0]!) return figures;
   const values = amounts.map((sum) => wonIn(text, sum));
   const [first = 0, last = 0] = values;
   if (first < last && !values[2] && isPriceLast(text)) return [last, first];

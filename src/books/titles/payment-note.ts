@@ -78,7 +78,7 @@ const isOfFormer = (word: string) => ENDS_FORMER.test(word) || (/[고서데]$/.t
  */
 export function namesThingOf(between: string): boolean {
   const spans = readText(between);
-  if (spans.some(({ kind }) => kind === 'size' || kind === 'quantity')) return true;
+  if (between.includes('+') || spans.some(({ kind }) => kind === 'size' || kind === 'quantity')) return true;
   const words = wordsLeft(between, spans).split(/[\s,+/·()]+/);
   return !UP_TO_PAYMENT.test(words.slice(words.findLastIndex(isOfFormer) + 1).join(' '));
 }

@@ -18,6 +18,7 @@ import { isWages } from '../documents/carry-over';
 import { isOwed } from '../rules/claims/instalments';
 import { claimOn } from '../rules/ledger/ledgers';
 import { clauseStarts, ENDS } from './clauses';
+import { namesThingOf } from './payment-note';
 import { namesGoods } from './priced-parts';
 import { seemsSpent } from './spending';
 import { clientsIn } from './title-client';
@@ -53,12 +54,17 @@ function withPartOfOwed(text: string): string {
 
 const STAYS_OPEN = new RegExp(`${wordsFor('rest')}|나머[지진]|남[은음았]`);
 const IS_LOWERED = new RegExp(`${wordsFor('discount')}|깎|빼|떼`, 'i');
-/** 180만원에서 20만원 깎아서 160만원에 계약했고: that is the price, unless the first one has been billed. */
+const IS_AGREED = /^\S*(?:에|으?로)\s(?:하기로|했|해\s?[줬드]|계약|합의|얘기)/;
+/** 180만원에서 20만원 깎아서 160만원에 계약했고, 견적 150만원인데 140만원에 하기로: that is the price, unless the first one has been billed. */
 function withAgreedPrice(text: string): string {
-  const [price, off, agreed] = findAmounts(text);
-  if (!price || !off || !agreed || price.value - off.value !== agreed.value) return text;
+  const [price, off, last] = findAmounts(text);
+  if (!price || !off || off.value >= price.value) return text;
+  const between = text.slice(price.end, off.start);
+  const isOffer = IS_AGREED.test(text.slice(off.start)) && !namesThingOf(between);
+  const agreed = isOffer ? off : last;
+  if (!agreed || (!isOffer && price.value - off.value !== agreed.value)) return text;
   const isBilled = claimsOf(text).some((claim) => isOwed(claim, price.value));
-  return IS_LOWERED.test(text.slice(price.end, agreed.start)) && !isBilled
+  return (isOffer || IS_LOWERED.test(text.slice(price.end, agreed.start))) && !isBilled
     ? `${text.slice(0, price.start)}${text.slice(agreed.start)}`
     : text;
 }
@@ -135,9 +141,26 @@ export function withSumOfEachDay(text: string): string {
   return `${text.slice(0, spans[first]!.start)}${parts.join(', ')} ${text.slice(spans[last]!.end).trim()}`;
 }
 
+/** 320만원에 해주고 부가세 32만원 따로 받았어 */
+function withVatOnTop(text: string): string {
+  const [price, vat, more] = findAmounts(text);
+  if (
+    !price ||
+    more ||
+    vat?.role !== 'vat' ||
+    price.value !== vat.value * 10 ||
+    !/따로|더\s/.test(text.slice(vat.end))
+  )
+    return text;
+  const sum = `부가세 포함 ${won(price.value + vat.value)}`;
+  return collapseSpaces(
+    `${text.slice(0, price.start)}${sum} ${text.slice(price.end, vat.start)} ${text.slice(vat.end)}`,
+  );
+}
+
 /** At most a price, what has moved of it, and what is still to come. */
 export function withPlainSums(text: string): string {
   const told = withPriceInUnits(withUnits(withoutAskedSum(text.replace(WHOLE_OF_SOME, ''))));
-  const sums = withAgreedPrice(withoutPartsOfSum(withoutNetPrice(withPartOfOwed(told))));
+  const sums = withAgreedPrice(withoutPartsOfSum(withoutNetPrice(withVatOnTop(withPartOfOwed(told)))));
   return withoutRestToldAgain(isWages(sums) ? sums : withoutUnitPrice(sums));
 }

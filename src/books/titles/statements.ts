@@ -117,7 +117,10 @@ function promiseAt(text: string, start: number, clauses: readonly number[]): Pro
   const isNamed =
     later.search(LABEL) >= 0 ||
     verbs.some((verb) => (isOfMoney(verb) && !later.startsWith('들어', verb.start)) || isPutIn(later, verb));
-  const isToCome = isRest || IS_TOPIC.test(later) || likelihood('later', later, isNamed ? KNOWN : 0) > 0.5;
+  // 대금 450만원 | 오늘 200만원 내일 250만원
+  const isInParts = sums[1] && sumOf(sums, ({ value }) => value) === findAmounts(told).at(-1)?.value;
+  const isToCome =
+    isRest || isInParts || IS_TOPIC.test(later) || likelihood('later', later, isNamed ? KNOWN : 0) > 0.5;
   const days = findDays(later, { today: today(), looking: isToCome ? 'ahead' : undefined });
   const [day, other] = days;
   if (!day || !days.every(({ isRough, from, to }) => isRough || from === to)) return undefined;
@@ -161,7 +164,8 @@ function promiseAt(text: string, start: number, clauses: readonly number[]): Pro
   // 현수막 5만원 월말 결제: its terms, and nobody's promise
   const isTerm =
     !isClause && !sum && !isRest && !IS_SAID.test(told) && verbs.every(({ mood }) => mood === 'noun');
-  if (!isToCome || isTerm || isBehind || !(isNamed || (isClause && (sum || short)))) return undefined;
+  if (!isToCome || isTerm || isBehind || !(isNamed || isInParts || (isClause && (sum || short))))
+    return undefined;
   const left = collapseSpaces(
     wordsLeft(words, verbs)
       .replace(LABEL, ' ')

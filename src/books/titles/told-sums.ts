@@ -22,9 +22,12 @@ export function unitPricesIn(text: string): Amount[] {
   const counts = findQuantities(text).map(({ value }) => value);
   const all = counts.reduce((product, count) => product * count, daysOfWork(text));
   return amounts.filter(({ per, value, end }, at) => {
-    const total = amounts[at + 1];
+    // "3대 13만5천원 대당 4만5천원"
+    const [next, former] = [amounts[at + 1], amounts[at - 1]];
+    const total = next && !next.per ? next : former;
     const times = per && total && !total.per ? total.value / value : 0;
-    const isBeside = total && /^[\s,=(]*(?:해서|이면|이니까?)?\s*$/.test(text.slice(end, total.start));
+    const isBeside =
+      total && total === next && /^[\s,=(]*(?:해서|이면|이니까?)?\s*$/.test(text.slice(end, total.start));
     return times > 1 && Number.isInteger(times) && (isBeside || times === all || counts.includes(times));
   });
 }
@@ -76,7 +79,7 @@ export const DOOR = new RegExp(
   String.raw`(?<=^\S+ )\d{3,4}(?= (?!(?:다 )?(?:받|들어|보[내냄냈]|[줌줬갚]|${wordsFor('receive', 'pay', 'means', 'credit')}))[가-힣])`,
 );
 const FIGURE =
-  /(?<![\d.,:/~A-Za-z-]|(?<![총욜])[가-힣])[1-9]\d{0,2}(?=(?:[은는을]|에서?|인데|중(?:에서?)?)?(?:[\s,.)]|$)|받|남|들어|보[내냈냄])/g;
+  /(?<![\d.,:/~A-Za-z-]|(?<![총욜계잔])[가-힣])[1-9]\d{0,2}(?=(?:[은는을]|에서?|인데|중(?:에서?)?)?(?:[\s,.)]|$)|받|남|들어|보[내냈냄])/g;
 const BEFORE_MONEY = new RegExp(
   `^\\s?(?:더\\s)?(?:받|남|들어|보[내냈냄]|[줬줌준넣]|주[고셨심]|드[렸리림]|${wordsFor('pay', 'receive', 'came')})`,
 );
@@ -147,7 +150,7 @@ export function withoutNetPrice(text: string): string {
 }
 
 const IS_OF_OTHER = new RegExp(
-  `${wordsFor('rest', 'credit', 'owed', 'unpaid', 'discount')}|나머지|남[은음았]|아직|기로|깎|빼|떼|(?<![가-힣])[안못덜]\\s`,
+  `${wordsFor('rest', 'credit', 'owed', 'unpaid', 'discount')}|나머지|남[은음았]|아직|기로|깎|빼|떼|까고|(?<![가-힣])[안못덜]\\s`,
 );
 /** 명함 3만원, 전단지 12만원 해서 15만원 받았어, 배관 22만 카드 15만 현금 7만 받음: one sum, whatever it is made up of. */
 export function withoutPartsOfSum(text: string): string {
