@@ -399,7 +399,11 @@ function optionsFor(title: string, client: string): MoneyOption[] {
   } = parse.hasPrice
     ? {
         sums: [parse.rawSupplySum],
-        part: receivedOf(parse.receipt, parse.rawSupplySum),
+        // "선금 30만원 주고 감 간판 90만원"
+        part:
+          receivedOf(parse.receipt, parse.rawSupplySum) ||
+          (isPriceLast(text) && pricePaidInPart(text)[1]) ||
+          0,
         isAlone: false,
       }
     : sumsAndPart(text, seemsSpent(text, known));

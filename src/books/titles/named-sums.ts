@@ -20,7 +20,7 @@ import { isShortened, namesGoods } from './priced-parts';
 import { seemsSpent } from './spending';
 import { knownClientIn, withoutNames } from './title-client';
 import { MAX_PIECES } from './title-items';
-import { DOOR } from './told-sums';
+import { DOOR, withPriceInUnits } from './told-sums';
 
 /** "창고 4500" costs no 4,500원. */
 const LEAST_BARE = 9999;
@@ -291,7 +291,8 @@ export const isPriceLast = (text: string) => DEPOSIT_FIRST.test(text) && !NAMES_
  * "간판 60 계약금 20", "인테리어 800만원 중 200만원 받음": the smaller sum behind a price may have been paid of it. "7만원 받음 나머지
  * 10만원 다음주" has both parts of a price.
  */
-export function pricePaidInPart(text: string): number[] {
+export function pricePaidInPart(typed: string): number[] {
+  const text = withPriceInUnits(typed);
   const [told, rest] = withoutRest(text);
   if (rest) {
     const ofPrice = pricePaidInPart(told);

@@ -69,7 +69,9 @@ const PART_AFTER = /^[\s,]*(?:\d+(?!\s?[일월/\d층호명개장남유])(?:\s?%)
 /** "시공하면 바로 입금"; but "물 쓰면 새는 수전 교체 8만원 입금완료" says when it leaks. */
 const UP_TO_PAYMENT = new RegExp(`^(?:[\\s,${SUM}]|${NOW}|${ALL}|${HOW}|${MEANS}|${DATE}|${DEPOSIT})*$`);
 
-const ENDS_FORMER = new RegExp(`^(?:[거것건]|그?중(?:에서?)?|계약|합|총)$|(?:지만|기로)$|${IN_PAST}`);
+const ENDS_FORMER = new RegExp(
+  `^(?:[거것건]|그?중(?:에서?)?|계약|합|총)$|(?:지만|기로|분할|분납|할부)$|${IN_PAST}`,
+);
 /** 가져왔는데, 해주기로, 중에: it is said of the sum before. */
 const isOfFormer = (word: string) => ENDS_FORMER.test(word) || (/[고서데]$/.test(word) && !isOfTrade(word));
 /**

@@ -61,6 +61,7 @@ import {
   withoutNames,
 } from './title-client';
 import { itemOf, type SmartTitleItem, tidy, workAround } from './title-items';
+import { withPriceInUnits } from './told-sums';
 
 /** A part of the whole price with its VAT, or a sum. */
 export type Receipt = { share: number } | { sum: number };
@@ -348,7 +349,7 @@ function paymentIn(title: string, tags: string, job: string, prices: Prices, pri
   );
   // "현수막 외상 9만원 받음" tells of a sale that was booked when it was made.
   if (said.includes('come') && parts.some((part) => part.price.role === 'balance')) return undefined;
-  const deposits = depositsIn(title);
+  const deposits = depositsIn(withPriceInUnits(title));
   // "계약금 100만원 잔금 200만원 입금완료": with the last of its parts, all of the price has come.
   const namesAllParts = deposits.agreed + deposits.rest === price;
   const isSettled = namesAllParts && deposits.isSettled;
