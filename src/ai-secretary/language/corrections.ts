@@ -198,7 +198,9 @@ export function readCorrection(typed: string, known: Known): Correction | undefi
   // 미소치과 입금 25만원: somebody else with a sum of his own
   const isOther = told.some((fact) => fact.sets.party && !isOfIt(fact)) && !told.some(isOfIt);
   if (isOther && sets.amount) return undefined;
-  const left = wordsLeft(text, [...told, ...all]);
+  // 만원 깎아줘서 11만원
+  const lowered = findAmounts(text).filter(({ role }) => role === 'discount');
+  const left = wordsLeft(text, [...told, ...all, ...lowered]);
   const isUnpriced = !entry.sums.some(Boolean);
   // 배너는 | 5만원, and of a job without a price 설치비 | 40만원
   const isTopic = (word: string) =>

@@ -16,6 +16,7 @@ import {
   isOwn,
   type LastThing,
   namesNewMatter,
+  namesNothing,
   saysWhichOne,
   wordsIn,
 } from './new-matter';
@@ -134,7 +135,10 @@ export function changeOfLast(typed: string, thing: LastThing, around: Surroundin
     (span) =>
       ['day', 'time'].includes(span.kind) ||
       (isWord(span) &&
-        (span.sense || isOwn(span.text, thing) || [...days, ...times].some(({ end }) => end === span.start))),
+        (span.sense ||
+          isOwn(span.text, thing) ||
+          namesNothing(span.text) ||
+          [...days, ...times].some(({ end }) => end === span.start))),
   );
   const isSaid =
     isPutOff ||

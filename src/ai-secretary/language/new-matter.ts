@@ -76,7 +76,7 @@ export function namedIn<T extends Named & { date: string; time: string }>(
 
 /** Words that name no matter of their own, whatever is told: 총, 하나, 더, 사흘이었어, 했어, 부속까지. */
 const NAMES_NOTHING =
-  /^(?:\d+|아니|아|앗|어|참|제가|내가|또|더|다시|총|다|전부|모두|하나|둘|셋|[한두세네]|하루|이틀|사흘|나흘|닷새|청구해야|돼|나머지|먼저|우선)(?:이?[었였]\S*|이?[다야네래]요?|[라고이가은는])?$/;
+  /^(?:\d+|아니|아|앗|어|참|제가|내가|또|더|다시|총|다|전부|모두|하나|둘|셋|[한두세네]|하루|이틀|사흘|나흘|닷새|청구해야|돼|나머지|먼저|우선|[거꺼])(?:이?[었였]\S*|이?[다야네래]요?|[라고이가은는])?$/;
 export const namesNothing = (word: string) =>
   NAMES_NOTHING.test(word) ||
   /..까지(?:해서)?$/.test(word) ||
