@@ -229,7 +229,7 @@ const CALLED_LIKE_FIRM = 2;
 /** 박부장, 이대리, but neither 점검기사 nor 세무대리 */
 const isCalledByRank = (called: string) =>
   (PERSON.test(called) || EMPLOYEE.test(called)) &&
-  new RegExp(`^(?:.|${ANY_FAMILY}..?)..$`).test(called) &&
+  new RegExp(`^${ANY_FAMILY}`).test(called) &&
   !isOfTrade(called.slice(0, -2));
 /** What is known of a word, in favour of a name or against one: as likelihoods are counted, by the logarithm of its odds. */
 function knownOf(word: string): number {
@@ -239,7 +239,7 @@ function knownOf(word: string): number {
   if (hasForm || isCalledByRank(called) || (/^\d+\D+$/.test(called) && IS_FIRM.test(called))) return 5;
   // 커피, 국밥, and the 상부장, which is a cupboard
   const isKind = isAnyShop(called) && called.length > 1;
-  const isNone = saysHow(called) || isPlace(called) || called.endsWith('손님');
+  const isNone = saysHow(called) || isPlace(called) || called.endsWith('손님') || called.length < 2;
   if (!called.replace(DWELLING, '') || (isKind && isMeal(called)) || isNone) return -7;
   if (isSupply(called)) return -3;
   if (isKind && !isSupplyShop(called)) return 0;
