@@ -239,7 +239,7 @@ function knownOf(word: string): number {
   if (hasForm || isCalledByRank(called) || (/^\d+\D+$/.test(called) && IS_FIRM.test(called))) return 5;
   // 커피, 국밥, and the 상부장, which is a cupboard
   const isKind = isAnyShop(called) && called.length > 1;
-  const isNone = saysHow(called) || isPlace(called) || called.endsWith('손님') || called.length < 2;
+  const isNone = saysHow(called) || isPlace(called) || called.endsWith('손님');
   if (!called.replace(DWELLING, '') || (isKind && isMeal(called)) || isNone) return -7;
   if (isSupply(called)) return -3;
   if (isKind && !isSupplyShop(called)) return 0;
@@ -290,14 +290,11 @@ function wordsWithOdds(text: string): Candidate[] {
   const isWay = (at: number) => IS_BANK.test(said[at]!) && isTransfer(said[at + 1] ?? '');
   // 올리브 헤어: only both together are called so.
   const isShopCalled = (at: number) =>
-    isAnyShop(said[at]!) &&
     said[at]!.length > 1 &&
-    !isMeal(said[at]!) &&
+    isAnyShop(said[at]!) &&
     (words[at - 1]?.learned ?? -9) > -3.5 &&
     words[at - 1]!.learned + knownOf(said[at - 1]!) < 0 &&
-    !isUnderstood(at - 1) &&
-    !isThing(said[at - 1]!) &&
-    soundsLikeCustomer(said[at - 1]! + said[at]!);
+    !isThing(said[at - 1]!);
   // 김영수 고객님, 알바 준호
   const isAddressed = (at: number) =>
     /^(?:씨|님|고객님)/.test(said[at + 1] ?? '') ||
@@ -423,17 +420,3 @@ export const soundsLikeCustomer = (name: string): boolean =>
   ) ||
   withoutLegalForm(name) !== name ||
   isPrivate(name, isFullName);
-
-const isNoName = (word: string) =>
-  /^[\d-]+$/.test(word) ||
-  /^(?:견적|문의|시안)/.test(word) ||
-  isProductOrSpecWord(word) ||
-  isOfTrade(word) ||
-  findVerbs(word)[0]?.start === 0;
-
-/** What may be a name at the beginning, for the user to confirm or correct: 진한별 of "진한별 계약금". `text` has no days and sums. */
-export function wordsBeforeTrade(text: string): string {
-  const words = text.split(' ').filter(Boolean);
-  const end = words.findIndex((word) => isNoName(word) || isStage(word));
-  return withoutParticle(words.slice(0, end < 0 ? words.length : end).join(' '));
-}

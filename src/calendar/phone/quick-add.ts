@@ -11,7 +11,7 @@ import { takeAppointment } from '../../books/titles/appointment';
 import type { MoneyOption } from '../../books/titles/money';
 import { moneyBeside, moneyOptions, readMoney } from '../../books/titles/money';
 import { remindsOfMoney } from '../../books/titles/money-to-come';
-import { wordsBeforeTrade } from '../../books/titles/new-client';
+import { guessNewClient } from '../../books/titles/new-client';
 import { paysPlannedJob } from '../../books/titles/open-job';
 import { withProofOfTitle } from '../../books/titles/payment-method';
 import { applyAutoSalesLedgerAndStrictUnpaid } from '../../books/titles/sale-of-title';
@@ -258,7 +258,7 @@ async function keepAnswers(title: string, chosen: QuickCategory | undefined, cli
 async function withPayer(money: MoneyOption, line: string, client: string): Promise<MoneyOption | undefined> {
   const isSomebodys = money.kind === 'billed' || money.isAhead;
   if (!isSomebodys || money.party || client) return money;
-  const guess = wordsBeforeTrade(wordsLeft(line, readText(line)));
+  const guess = guessNewClient(wordsLeft(line, readText(line)));
   const text = '누구와 주고받을 돈인지 이름을 적어 주세요. 그래야 거래처 장부에 남습니다.';
   const party = await showCustomInputModal('🏢 어느 거래처인가요?', text, guess);
   return party?.trim() ? { ...money, party: party.trim() } : undefined;
