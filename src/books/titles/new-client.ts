@@ -225,7 +225,7 @@ const isThing = (called: string) =>
   /^\d|^별도/.test(called);
 
 /** 새봄마트, 종로타일, but 시청 주차, 실크벽지 and 후광채널 are called alike: how it is said decides. */
-const CALLED_LIKE_FIRM = 2;
+const CALLED_LIKE_FIRM = 1;
 /** 박부장, 이대리, but neither 점검기사 nor 세무대리 */
 const isCalledByRank = (called: string) =>
   (PERSON.test(called) || EMPLOYEE.test(called)) &&
@@ -241,12 +241,12 @@ function knownOf(word: string): number {
   const isKind = isAnyShop(called) && called.length > 1;
   const isNone = saysHow(called) || isPlace(called) || called.endsWith('손님');
   if (!called.replace(DWELLING, '') || (isKind && isMeal(called)) || isNone) return -7;
-  if (isSupply(called)) return -3;
+  if (isSupply(called)) return -3.5;
   if (isKind && !isSupplyShop(called)) return 0;
   const kinds = [soundsLikeCustomer, isSupplyShop, mayNameMaker, (name: string) => IS_BANK.test(name)];
   if (kinds.some((isAlike) => isAlike(called))) return CALLED_LIKE_FIRM;
   // 한빛실사, 정우출력: of goods some are called.
-  return isThing(called) ? (isProductOrSpecWord(called) ? -2 : -3) : 0;
+  return isThing(called) ? (isProductOrSpecWord(called) ? -2 : -5) : 0;
 }
 const isTransfer = isWordFor('transfer');
 /** Whatever stands before a bare 미용실 or 1203호 belongs to it, unless nobody at all would be called so. */
