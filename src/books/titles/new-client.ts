@@ -225,7 +225,7 @@ const isThing = (called: string) =>
   /^\d|^별도/.test(called);
 
 /** 새봄마트, 종로타일, but 시청 주차, 실크벽지 and 후광채널 are called alike: how it is said decides. */
-const CALLED_LIKE_FIRM = 1;
+const CALLED_LIKE_FIRM = 1.25;
 /** 박부장, 이대리, but neither 점검기사 nor 세무대리 */
 const isCalledByRank = (called: string) =>
   (PERSON.test(called) || EMPLOYEE.test(called)) &&
