@@ -167,9 +167,21 @@ function namesThing(clause: string): boolean {
 }
 const clauseBehind = (text: string, days: readonly Pick<Span, 'start' | 'end'>[], at: number) =>
   text.slice(days[at]!.end, days[at + 1]?.start).trim();
+/** 어제 들어온 50만원 is the money itself, and 오늘 준다던 20만원 hasn't come. */
+const HAS_MOVED = new RegExp(`[${endingIn(4)}](?<![던는단])$`);
+const tellsOfMoved = (clause: string) =>
+  findVerbs(clause).some(
+    (verb) =>
+      verb.mood === 'modifier' &&
+      isOfMoney(verb) &&
+      HAS_MOVED.test(clause.slice(verb.start, verb.end).trim()),
+  );
 /** 월욜 수리한 거 20만 입금됨: money that is told of has moved on none of those days that only name what it is for. */
 export const daysOfMoney = <Day extends Pick<Span, 'start' | 'end'>>(text: string, days: readonly Day[]) =>
-  days.filter((_, at) => !namesThing(clauseBehind(text, days, at)));
+  days.filter((_, at) => {
+    const clause = clauseBehind(text, days, at);
+    return !namesThing(clause) || tellsOfMoved(clause);
+  });
 
 /**
  * Of several days those of the matter itself: the 오늘 of "오늘 준다던 20만원 5일에 준대" only says which money is meant, and that of "오늘 못

@@ -404,7 +404,8 @@ function optionsFor(title: string, client: string): MoneyOption[] {
           receivedOf(parse.receipt, parse.rawSupplySum) ||
           (isPriceLast(text) && pricePaidInPart(text)[1]) ||
           0,
-        isAlone: false,
+        // "입간판 만들기로 하고 30만원 먼저 받음"
+        isAlone: isMovedBefore(text) && !parse.isPart && !findAmounts(text)[1],
       }
     : sumsAndPart(text, seemsSpent(text, known));
   const [price] = sums;

@@ -16,6 +16,7 @@ import { isSaidInWords } from '../../../korean/names/parties';
 import type { Quantity } from '../../../korean/quantities';
 import type { Span } from '../../../korean/span';
 import { collapseSpaces, withoutSpans, wordsLeft } from '../../../korean/text';
+import { likelihood } from '../../../korean/usage/usage';
 import { isOfMoney } from '../../../korean/verbs';
 import { wordsFor } from '../../../korean/vocabulary';
 import type { AiLedgerSpec, EntryType } from '../../types';
@@ -249,7 +250,9 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: MoneyK
     (!(senses.has('credit') && (goods.name || !hasPaid)) &&
       paid === undefined &&
       ((hasPaid && (told?.by !== 'open' || (isNew && kind === 'spent'))) ||
-        (kind === 'spent' && isOurCost(reading) && !isNextWage)));
+        (kind === 'spent' &&
+          (isOurCost(reading) || (!vendorName && likelihood('paid', text) > 0.9)) &&
+          !isNextWage)));
   const paymentMethod = isPaid ? methodOf(text, facts) : undefined;
   const named = isSettled && goods.unread.length ? '' : goods.name;
   const itemName =
@@ -307,7 +310,7 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: MoneyK
     kind,
     // 70만 반 받음: half of it has moved. 하루 10만원씩 이틀치: of what is counted, the books know the sum.
     sum:
-      option && (isWithVat || portionsIn(text)[0] || facts.amounts.some(({ per }) => per))
+      option && (isWithVat || portionsIn(text, isPaidOut(kind))[0] || facts.amounts.some(({ per }) => per))
         ? option.sum
         : sum.amount,
     party: payee,

@@ -23,6 +23,7 @@ import { workOr } from '../../../books/titles/title-items';
 import { formatWon, withVat } from '../../../core/values/money';
 import { isBill } from '../../../korean/own-costs';
 import { collapseSpaces, wordsLeft } from '../../../korean/text';
+import { likelihood } from '../../../korean/usage/usage';
 import { isOfMoney, isPredicate, type Verb } from '../../../korean/verbs';
 import { wordsFor } from '../../../korean/vocabulary';
 import { intent, type ParsedIntent } from '../../intent';
@@ -135,7 +136,8 @@ function openCard(
   const ledgerEntry = {
     date: dayOfBill(text) ?? daysOf(reading).find((day) => day.to <= today)?.to ?? today,
     itemName: asWork(` ${workOr(withoutSum(withoutClient(name || words, payee ?? ''), sums), '')}`).trim(),
-    ...((facts.senses.has('credit') || (payee && isCostOwed(text, payee))) && { paymentStatus: 'unpaid' }),
+    ...((facts.senses.has('credit') ||
+      (payee && (isCostOwed(text, payee) || likelihood('paid', text) < 0.2))) && { paymentStatus: 'unpaid' }),
     ...(paymentMethod && { paymentMethod }),
     ...known,
     memo: siteOf(reading, party.name) || (isElsewhere ? party.name : ''),
