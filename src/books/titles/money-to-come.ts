@@ -98,7 +98,7 @@ export function remindsOfMoney(typed: string, said = today()): boolean {
     !isRegular &&
     !isWage &&
     !isToPay &&
-    (hasInvoice(text) || (namesWork(words) && likelihood('later', text) < 0.9) || isUnpaid)
+    (hasInvoice(text) || namesWork(words) || isUnpaid)
   )
     return false;
   // 아직 못 보냈어 | 담주에 줘야 돼
