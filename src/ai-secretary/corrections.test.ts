@@ -55,6 +55,7 @@ test.each([
   '가격은 45만원에 해주기로 했어',
   'GOODS은 45만원',
   '부가세가 빠져서 45만원으로 고쳐줘',
+  '아 맞다 만원 빼주기로 했지 45만으로 해줘',
   'GOODS값 45만원으로 정정해줘',
   'PARTY 45만원으로 바꿔줘',
   'PARTY 거는 40만원이 아니라 45만원이었네 고쳐줘',
@@ -82,6 +83,22 @@ test.each([
     await correct(words.replace('PARTY', party));
     expect(state.events).toMatchObject([changed]);
   }
+});
+
+test('a wrong party of an entry from another day is corrected in that entry', async () => {
+  booksOf(aDocument('purchase', 320_000, { party: '두레목재', date: '2026-05-19', id: 'the-bill' }));
+  announceAllRows();
+  await handleUserCommand('어제 적은 합판 32만원, 두레목재 아니고 삼나무상사야');
+  const [first] = buttonsOn(conversation.get().messages.at(-1)!);
+  expect(first).toMatchObject({ action: 'openVoucher', args: { id: 'the-bill' } });
+});
+
+test.each(['원장님', '목사님'])('%s, without a name, pays for the entry before', async (title) => {
+  await enter(ENTRIES[2].said);
+  await enter(`${title}이 10만원 먼저 주셨어`);
+  expect(state.events).toContainEqual(
+    expect.objectContaining({ client_name: '달님약국', paid_amount: 100_000, amount: 400_000 }),
+  );
 });
 
 test('an earlier entry is named by its party, and another party or other goods mean none of them', async () => {
@@ -222,6 +239,9 @@ test.each<[words: string, changed: object, isAsked?: 'asked']>([
   ['KIND에서 모레로 미루자고 하시네요', { start_date: '2026-05-22' }],
   ['손님이 하루 미루자네', { start_date: '2026-05-22' }],
   ['하루 미뤄야 될 것 같아', { start_date: '2026-05-22' }],
+  ['한 주 뒤로 밀렸어', { start_date: '2026-05-28' }],
+  ['3일 늦춰졌어', { start_date: '2026-05-24' }],
+  ['오늘 5시에 오래', { start_date: '2026-05-20', start_time: '17:00' }, 'asked'],
   ['그거 월요일에 한 거야', { start_date: '2026-05-18' }, 'asked'],
   ['목요일 아니고 금요일', { start_date: '2026-05-22' }],
 ])('the job that was just entered, whatever the reason: "%s"', async (words, changed, isAsked) => {

@@ -67,7 +67,8 @@ export const POINTS_BACK =
 export const mayCorrect = (text: string, { party, work }: Pick<Entry, 'party' | 'work'>) =>
   CORRECTS.test(text) || POINTS_BACK.test(text) || changes(text, { party, title: work }, 0);
 
-const IS_FORMER = /^(?:이|가)?\s?(?:말고|아니라|아니고|아님)(?=\s)/;
+/** 두레목재 | 아니고 삼나무상사야 */
+export const IS_FORMER = /^(?:이|가)?\s?(?:말고|아니라|아니고|아님)(?=\s)/;
 const HOW_PAID =
   /(?<![가-힣])(?:현금|(?:법인|체크|신용)?카드|법카|계좌이체)(?:으?로)?(?:\s(?:했|긁|받|결제|계산|냈|줬)\S*)?/g;
 /** 외상, 아직 돈 안 받았어 */
@@ -220,8 +221,9 @@ export function readCorrection(typed: string, known: Known): Correction | undefi
   const isMore =
     /(?:^|\s)더(?![가-힣])/.test(text) && entry.sums.some((sum) => sum && sum >= (sets.amount ?? sum + 1));
   const rest = left.slice(from, to).replace(/^(?:아\s)?아니\S*/, '');
+  // 만원 빼주기로 했지 | 15만으로 해줘: what stands before it is why.
   const isNew =
-    verbs.some(({ verb }) => verb === 'cancel' || verb === 'refund') ||
+    verbs.some(({ verb, start }) => start >= from && (verb === 'cancel' || verb === 'refund')) ||
     wordsIn(rest).some((word) => isProductOrSpecWord(word) && !isOwn(word, thing)) ||
     namesNewMatter(rest, thing, known);
   const isChange =

@@ -2,6 +2,7 @@
  * What is said right after something was booked or shown, without naming it again: 비 온대 모레로 미뤄줘, 그거 토요일에 한 거야, 취소해줘 딴데서 한대. It is
  * about that thing where it names no matter of its own: no other client or work.
  */
+import { readLength } from '../../korean/days';
 import { findAmounts } from '../../korean/money/amounts';
 import { RULES_OUT } from '../../korean/said-anew';
 import type { Span } from '../../korean/span';
@@ -20,6 +21,7 @@ import {
   saysWhichOne,
   wordsIn,
 } from './new-matter';
+import { IS_VISIT } from './questions/rule';
 import { isAsking, readSentence, type Surroundings } from './reading';
 import { parseLocalKoreanCommand } from './rules';
 
@@ -73,11 +75,18 @@ export function changeOfLast(typed: string, thing: LastThing, around: Surroundin
   // 16일자로 해줘, of what was done today
   const isDated = thing.date <= around.today && /(?:일자|날짜)로/.test(text);
   const looking = isMoved ? 'ahead' : isDated ? 'back' : undefined;
-  const read = readFacts(text, { ...around, looking });
+  // 한 달 뒤로 미루재: from its own day
+  const isShifted = /[뒤후]로(?![가-힣])/.test(text);
+  const read = readFacts(text, { ...around, looking, ...(isShifted && { today: thing.date }) });
   const { times, spans } = read;
-  // 목욜꺼 하루 미뤄: the day says which one.
-  const days = read.days.filter((day) => day.from !== thing.date || !saysWhichOne(text, day));
   const verbs = findVerbs(text);
+  const moved = verbs.find(({ verb }) => verb === 'move');
+  // 3일 | 늦춰졌어
+  const length = moved && !isShifted ? readLength(text.slice(0, moved.start)) : undefined;
+  // 목욜꺼 하루 미뤄: the day says which one.
+  const days = read.days.filter(
+    (day) => (day.from !== thing.date || !saysWhichOne(text, day)) && !(length && day.start >= length.start),
+  );
   const sums = findAmounts(text);
   if (namesNewMatter(text, thing, around) || isAsking(readSentence(text, around))) return undefined;
   // 2장 반품했어 5만6천원, 근데 안 한대 방금 도로 보냈어
@@ -146,7 +155,9 @@ export function changeOfLast(typed: string, thing: LastThing, around: Surroundin
     verbs.some(({ verb }) => verb === 'move' || verb === 'correct') ||
     [day, time].some((set) => set && setsTo(text, set)) ||
     /말고|아니[고라]/.test(text);
-  if (!isPutOff && !isAlone && !changes(text, thing)) return undefined;
+  // 급하대 오늘 5시에 오래, of a visit that is still to come
+  const isCalled = thing.date > around.today && IS_VISIT.test(text) && !/(?<!\S)(?:또|다시)\s/.test(text);
+  if (!isPutOff && !isAlone && !isCalled && !changes(text, thing)) return undefined;
   if (day && day.from !== day.to) return { kind: 'unclear', answer: ASKS_WHERE_TO };
   const newDay = day && { newDate: day.from, ...weekOf(text.slice(day.start)) };
   const order: Order = { mode: 'reschedule', ...newDay, ...(time && { newTime: time.from }) };

@@ -341,7 +341,8 @@ function readOrder(said: Reading): ParsedIntent | undefined {
   const isSomebodyElse =
     withNewParty(reading).newName !== undefined ||
     namesDoor(facts) ||
-    (first !== '' && !isTradeWord(first) && !POINTS_BACK.test(first));
+    // 원장님이 | 30만원 먼저 주셨어: of the last party.
+    (first !== '' && !isTradeWord(first) && !POINTS_BACK.test(first) && !/님(?:이|께서)?$/.test(first));
   // 배너 하나 팔았어 4만원, after something was bought
   const isSoldToOther =
     facts.verbs.some(({ verb }) => verb === 'sell') && reading.isVendor?.(lastVendor) === true;

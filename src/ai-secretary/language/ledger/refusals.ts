@@ -19,6 +19,7 @@ import { likelihood } from '../../../korean/usage/usage';
 import { isOfMoney, type VerbSpan } from '../../../korean/verbs';
 import { wordsFor } from '../../../korean/vocabulary';
 import { intent, type ParsedIntent, sayOnly } from '../../intent';
+import { IS_FORMER } from '../corrections';
 import { reminderOf } from '../events/new-event';
 import { type Facts, hasSense, isUnread, isWord, OF_BOOKS } from '../facts';
 import { isAsking, MAY_ASK, type Reading } from '../reading';
@@ -117,9 +118,16 @@ const says =
   (isMeant: (verb: VerbSpan) => boolean) =>
   ({ facts }: Reading) =>
     facts.verbs.some((verb) => verb.mood !== 'modifier' && isMeant(verb));
-const isCorrected = (reading: Reading) =>
-  reading.facts.senses.has('mistake') || newSumIn(reading.text) !== undefined || changesContract(reading);
 const seemsChange = ({ rest }: Reading) => likelihood('change', rest) > 0.5;
+/** 어제 적은 합판 32만원, 두레목재 아니고 삼나무상사야: somebody else’s entry. */
+const changesParty = (reading: Reading) =>
+  reading.facts.parties.some(({ isCertain, end }) => isCertain && IS_FORMER.test(reading.text.slice(end))) &&
+  seemsChange(reading);
+const isCorrected = (reading: Reading) =>
+  reading.facts.senses.has('mistake') ||
+  newSumIn(reading.text) !== undefined ||
+  changesParty(reading) ||
+  changesContract(reading);
 
 const STILL_TO_COME: Refusal = {
   when: says(
