@@ -159,7 +159,7 @@ function tellsWhy(clause: string): boolean {
 
 /** 수리한 거, 12/29에 온 | 자재, 급하게 문 고쳐준 | 은성슈퍼: what was done then is only named. */
 const NAMES_DONE = new RegExp(
-  `^(?:\\S+\\s){0,3}?(?:\\S*[${endingIn(4)}]\\s?[거것건꺼]|\\S*[해아어여려쳐켜와워춰]\\s?(?:준|드린)(?=\\s|$)|[온산낸쓴](?=\\s|$))`,
+  `^(?:\\S+\\s){0,3}?(?:\\S*[${endingIn(4)}]\\s?[거것건꺼]|\\S*[해아어여려쳐켜와워춰]\\s?(?:준|드린)(?=\\s|$)|[온산낸쓴](?=\\s|$)|한(?=\\s[가-힣]{3}))`,
 );
 function namesThing(clause: string): boolean {
   const told = findVerbs(clause).find(({ mood }) => mood !== 'noun');

@@ -80,7 +80,9 @@ export function remindsOfMoney(typed: string, said = today()): boolean {
   // 점심값 3만2천 아직 안 줌: owed from now on
   if (isStillOpen && sums[0] && !isOpen) return false;
   const isRegular = isRegularCost(text);
-  if (!moves[0] && !isPromised && !isOpen) return isAhead && isRegular;
+  // 잔금 160만 받기로 한 날
+  if (!moves[0] && !isPromised && !isOpen)
+    return isAhead ? isRegular : sums.length > 0 && verbs.some(isOfMoney) && likelihood('later', text) > 0.8;
   // 배너2개
   const words = wordsLeft(text, [...verbs, ...parties, ...findQuantities(text)]);
   // 점심값 3만2천 아직 안 줌: what it was for is owed, where 하늘카페 아직 30만원 안 줬어 may be in the books.

@@ -69,6 +69,7 @@ import {
 import { asksForWork, IS_NEW_WORK, namesGoods, namesOffer, tellsOfWork } from './priced-parts';
 import { paysOpenBill } from './settled-debt';
 import { clientOfTitle, clientsIn, proposedClientsIn, withoutClient, withoutNames } from './title-client';
+import { mayPayFor } from './unsaid-sum';
 
 /** What a new cost was booked as, where it may have been meant otherwise. */
 export function noteOnCost(event: CalendarEvent): string | undefined {
@@ -401,13 +402,15 @@ function incomeWith(text: string, party: string): number {
   const customer = party || customerAmong(text);
   // 명함 다시 찍은 거 4만원 카드: nobody is named who might have paid the firm.
   const named = customer ? 0 : -SEEMING;
-  const isTold = payoutIn(text) !== undefined || saysOwedByUs(text) || OF_FIRM.test(text);
-  const spent = tellsOfCost(text, party) || hasInvoice(text) ? KNOWN : isTold ? LIKELY : 0;
-  return likelihood('income', text, named - spent);
+  // 카페 루미나에서 스티커 찾아갔어요 9만원: who is named so may be either.
+  const isSpent = hasInvoice(text) || (tellsOfCost(text, party) && !isFromSeller(text));
+  return likelihood('income', text, named - (isSpent ? KNOWN : seemsCost(text, party) ? LIKELY : 0));
 }
+const seemsCost: Says = (text, party) =>
+  tellsOfCost(text, party) || payoutIn(text) !== undefined || saysOwedByUs(text) || OF_FIRM.test(text);
 
 /** Whether it is paid is only doubted where nearly everybody says so. */
-const DOUBTFUL = 0.2;
+const DOUBTFUL = 0.3;
 /** How likely it has moved: "30만원 회수", "20만원 찍혔어" say so. */
 const paidIn = (text: string) =>
   likelihood('paid', text, hasNote(text, 'come', 'part') || saysPaidByUs(text) ? KNOWN : 0);
@@ -417,7 +420,9 @@ function settling(text: string, { party, sum = 0 }: Money, isSales: boolean): nu
   const claim = claimOn(party, isSales);
   const open = claim.total + claim.planned;
   if (!party || open <= 0) return 0.5;
-  return likelihood('settles', text, paysOpenBill(text, party, [sum]) ? KNOWN : sum > open ? -LIKELY : 0);
+  const isLikely = isOwed(claim, sum) || (sum < open && mayPayFor(text, claim.open));
+  const before = paysOpenBill(text, party, [sum]) ? KNOWN : isLikely ? LIKELY : sum > open ? -LIKELY : 0;
+  return likelihood('settles', text, before);
 }
 
 /** An offer, and what is brought along from earlier books: their words say so. */
@@ -432,7 +437,7 @@ function fitOf(text: string, money: Money, isOfParts: boolean): number {
   const isOut = isPaidOut(kind);
   const income = incomeWith(text, party);
   // Whoever is known as a client may always have paid.
-  const isClient = resolveParty(party).exists && !isOnlySupplier(party);
+  const isClient = resolveParty(party).exists && !isOnlySupplier(party) && !seemsCost(text, party);
   const side = isOut ? 1 - income : isClient ? Math.max(income, 0.5) : income;
   if (isTold(money) || isOfParts) return side;
   const isAhead = kind.startsWith('prepaid') || money.isAhead === true;

@@ -34,6 +34,13 @@ const thingsIn = (text: string) =>
       (word) => !OF_ANYTHING.test(word) && (/..[값비]$/.test(word) || hasProduct(word) || isSupply(word)),
     );
 
+/** 간판 1차로 500만 들어왔다: what is open may be for that. */
+export const mayPayFor = (text: string, open: readonly Share[]): boolean =>
+  thingsIn(text)[0] !== undefined &&
+  open.some(
+    ({ row }) => hasProduct(row.title) && mayBeFor(withoutNames(row.title), thingsIn(text).join(' ')),
+  );
+
 /** 일부만 입금: only the user knows how much. */
 export const IS_SOME = /(?<![가-힣])(?:일부|조금)/;
 const IS_PART = new RegExp(

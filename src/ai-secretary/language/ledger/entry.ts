@@ -241,7 +241,7 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: MoneyK
   const isNew = reading.newName === vendorName;
   const hasPaid = isMoved && !(ARRIVES.test(text) && verbs.every(({ verb }) => verb !== 'pay'));
   const paid = kind === 'spent' ? option?.received : undefined;
-  const isPaid =
+  const isToldPaid =
     isSettled ||
     kind === 'paid' ||
     isSpent ||
@@ -253,6 +253,8 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: MoneyK
         (kind === 'spent' &&
           (isOurCost(reading) || (!vendorName && likelihood('paid', text) > 0.9)) &&
           !isNextWage)));
+  // 석고보드 53만원어치 들어왔는데 결제는 아직 안 했어
+  const isPaid = isToldPaid && !(kind === 'spent' && likelihood('paid', text) < 0.02);
   const paymentMethod = isPaid ? methodOf(text, facts) : undefined;
   const named = isSettled && goods.unread.length ? '' : goods.name;
   const itemName =
