@@ -56,6 +56,8 @@ test.each([
   'GOODS은 45만원',
   '부가세가 빠져서 45만원으로 고쳐줘',
   '아 맞다 만원 빼주기로 했지 45만으로 해줘',
+  '계산 잘못했다 45만원',
+  '사장님이 깎아달래서 45만원에 해줬어',
   'GOODS값 45만원으로 정정해줘',
   'PARTY 45만원으로 바꿔줘',
   'PARTY 거는 40만원이 아니라 45만원이었네 고쳐줘',
@@ -164,9 +166,25 @@ test('all jobs of a day are called off, whatever the reason', async () => {
   expect(state.events).toMatchObject([{ is_deleted: true }, { is_deleted: true }]);
 });
 
+test('the sum with its VAT is the same money, and the parts of a sum are no new one', async () => {
+  for (const [words, amount] of [
+    ['부가세 별도라 44만원', 440_000],
+    ['10만원은 카드 30만원은 현금', 400_000],
+  ] as const) {
+    clearConversation();
+    booksOf();
+    for (const said of [ENTRIES[2].said, words]) await enter(said);
+    expect(state.events).toMatchObject([{ amount }]);
+  }
+});
+
 test('the price of the whole job is no correction of its deposit', async () => {
   for (const said of ['달님약국 계약금 30만원 받았어', '총 120만이야']) await enter(said);
   expect(state.events[0]).toMatchObject({ paid_amount: 300_000 });
+  clearConversation();
+  booksOf();
+  for (const said of [ENTRIES[2].said, '거기 10만원 받았어', '총액은 45만원이야']) await enter(said);
+  expect(state.events.map(({ amount }) => amount || 0).toSorted()).toEqual([0, 450_000]);
 });
 
 test('where the words fit several entries, nothing is deleted before the user has chosen', async () => {

@@ -3,6 +3,7 @@
  * changes that entry, and never makes another.
  */
 import { isShop } from '../../books/titles/new-client';
+import { withVat } from '../../core/values/money';
 import { findDays } from '../../korean/days';
 import type { Looking } from '../../korean/looking';
 import { findAmounts } from '../../korean/money/amounts';
@@ -65,7 +66,10 @@ export const POINTS_BACK =
   /^(?:(?:응|네|예)[\s,]+)?(?:아|앗|어|참|근데|미안|죄송\S*|[그이]거|[그이]건|(?:방금|아까)[거꺼건]?)[\s,.]/;
 /** Whether the words change what stands there, and tell of nothing new. */
 export const mayCorrect = (text: string, { party, work }: Pick<Entry, 'party' | 'work'>) =>
-  CORRECTS.test(text) || POINTS_BACK.test(text) || changes(text, { party, title: work }, 0);
+  CORRECTS.test(text) ||
+  POINTS_BACK.test(text) ||
+  /(?<![가-힣])잘못\s?(?:넣|적|썼|했|입력|봤|말)/.test(text) ||
+  changes(text, { party, title: work }, 0);
 
 /** 두레목재 | 아니고 삼나무상사야 */
 export const IS_FORMER = /^(?:이|가)?\s?(?:말고|아니라|아니고|아님)(?=\s)/;
@@ -190,12 +194,18 @@ export function readCorrection(typed: string, known: Known): Correction | undefi
     party !== undefined && isOwn(party, { party: entry.party, title: '' });
   const valid = facts.filter((fact) => !IS_FORMER.test(text.slice(fact.end)));
   const set = valid.filter((fact) => !isOfIt(fact));
+  // 5만원은 카드 3만원은 현금: its parts
+  const parts = set.filter(({ sets: { amount } }) => amount && !entry.sums.includes(amount));
+  if (parts[1]) return undefined;
   // 아니 그거 하늘카페가 입금한 거야, or only 하늘카페: as it stands there
   const same = CORRECTS.test(text) || !wordsLeft(text, told).trim() ? valid : [];
   const name = set[0] || same[0] ? undefined : newName(text, entry);
   const all = name ? [name] : set[0] ? set : same;
   const sets: Partial<Correction> = Object.assign({}, ...all.map((fact) => fact.sets));
   if (!all[0] || (sets.qty && !sets.amount)) return undefined;
+  // 부가세 별도라 88만원, of 80만원
+  const isWithVat = /부가세/.test(text) && entry.sums.some((sum) => sum && sets.amount === withVat(sum));
+  if (isWithVat) delete sets.vatMode;
   // 미소치과 입금 25만원: somebody else with a sum of his own
   const isOther = told.some((fact) => fact.sets.party && !isOfIt(fact)) && !told.some(isOfIt);
   if (isOther && sets.amount) return undefined;
@@ -227,7 +237,11 @@ export function readCorrection(typed: string, known: Known): Correction | undefi
     wordsIn(rest).some((word) => isProductOrSpecWord(word) && !isOwn(word, thing)) ||
     namesNewMatter(rest, thing, known);
   const isChange =
-    (isAlone && !isMore) || isPart || mayCorrect(text, entry) || (!isTold && changes(text, thing));
+    (isAlone && !isMore) ||
+    isPart ||
+    isWithVat ||
+    mayCorrect(text, entry) ||
+    (!isTold && changes(text, thing));
   const isSame = Object.keys(sets).length === 1 && sets.amount && entry.sums.includes(sets.amount);
   if (!isChange || isNew || (isSame && !isAlone)) return undefined;
   const hasMoved = verbs.some((verb) => isOfMoney(verb) && verb.mood === 'done' && !verb.isNegated);
