@@ -235,7 +235,7 @@ export function readCorrection(typed: string, known: Known): Correction | undefi
   const isNew =
     verbs.some(({ verb, start }) => start >= from && (verb === 'cancel' || verb === 'refund')) ||
     wordsIn(rest).some((word) => isProductOrSpecWord(word) && !isOwn(word, thing)) ||
-    namesNewMatter(rest, thing, known);
+    namesNewMatter(left, thing, known);
   const isChange =
     (isAlone && !isMore) ||
     isPart ||

@@ -333,21 +333,17 @@ export async function takeBack(
     !hasSum(text) &&
     ((CORRECTS.test(text) && namesGoods(text.replace(IS_SO, ''))) || (isCorrection && /\s현장/.test(text)));
   const correction = read ?? (isOfGoods ? { about: '' } : undefined);
+  if (!correction) return false;
   // 총 120만이야, after its deposit: what the whole job costs
-  const isOfWhole = entry && isSettlement(entry.entryType) && /(?:^|\s)총(?:액[은이]?)?\s?\d/.test(text);
-  // The bill that the payment was for, where it was entered as well
-  const bill = isOfWhole
-    ? conversation.get().entered.findLast(({ id }) => {
-        const row = id === meant.id ? undefined : findRow('cal_events', id);
-        return row?.client_name === party && row.amount && !row.is_deleted;
-      })
-    : undefined;
-  if (bill) return takeBack(text, { changedEvent: bill.id, shownEvent: '' });
-  if (isOfWhole && party) {
-    await answerEach([`${party} ${text}`], conversationId());
+  if (entry && isSettlement(entry.entryType) && /(?:^|\s)총(?:액[은이]?)?\s?\d/.test(text)) {
+    const bill = conversation.get().entered.findLast(({ id }) => {
+      const row = id === meant.id ? undefined : findRow('cal_events', id);
+      return row?.client_name === party && row.amount && !row.is_deleted;
+    });
+    if (bill) return takeBack(text, { changedEvent: bill.id, shownEvent: '' });
+    await answerEach([text.includes(party) ? text : `${party} ${text}`], conversationId());
     return true;
   }
-  if (!correction || isOfWhole) return false;
   const { amount, party: newParty, date, time, method, vatMode, isOwed } = correction;
   // A sum by itself can mean nothing else, and 미소치과 may be asked for.
   const isMeant = isCorrection || amount || (TELLS_OF_IT.test(text) && (!newParty || /였\S*$/.test(text)));
