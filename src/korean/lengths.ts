@@ -11,7 +11,7 @@ const IS_COUNTED = new RegExp(
   String.raw`(?:(?:\d|[한두세네])\s?[명인]|씩|${DAY_WORKER}|${wordsFor('labour', 'wage', 'worker')}(?:\s*${SUM})?)\s*(?:이번\s?주\s*|[*x×]\s*)?$`,
 );
 const COUNTS_OR_TELLS = new RegExp(
-  String.raw`^\s*[*x×]?\s*(?:\d+\s?(?:명|인)|일당|${SUM}\s?씩|했|함(?![가-힣])|걸[렸려림])`,
+  String.raw`^\s*[*x×]?\s*(?:\d+\s?(?:명|인)|일당|${SUM}\s?씩|(?:일\s?)?(?:했|하셨|함(?![가-힣]))|걸[렸려림])`,
 );
 const RENT = `(?:임대|${wordsFor('rent')})`;
 const IS_HIRED = new RegExp(`(?:${wordsFor('byDay')}|${RENT})\\s*$`);

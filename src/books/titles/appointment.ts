@@ -39,7 +39,7 @@ export function daysOfWork(title: string): number {
   const lengths = lengthsIn(title);
   for (const { 0: said, index } of title.matchAll(DAYS)) {
     // 하루 10만원씩 이틀치: the price of one day
-    if (/^하루(?:에|당)?\s?\d/.test(title.slice(index)) && /씩/.test(title)) continue;
+    if (/^하루(?:에|당)?\s?\d/.test(title.slice(index))) continue;
     const word = DAYS_IN_WORDS.split('|').indexOf(said) + 1;
     const isCounted = /[간치동안]$/.test(said) || lengths.some(({ start }) => start === index);
     if (word || isCounted) return word || Number.parseInt(said, 10);

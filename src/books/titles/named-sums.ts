@@ -3,7 +3,7 @@ import { today } from '../../core/values/dates';
 import { splitVat } from '../../core/values/money';
 import { findDays } from '../../korean/days';
 import { type Amount, findAmounts } from '../../korean/money/amounts';
-import { COUNT, findNumerals, readNumeral, SUM } from '../../korean/money/numerals';
+import { COUNT, readNumeral, SUM } from '../../korean/money/numerals';
 import { isBill } from '../../korean/own-costs';
 import { findQuantities } from '../../korean/quantities';
 import { readText } from '../../korean/read';
@@ -20,7 +20,7 @@ import { isShortened, namesGoods } from './priced-parts';
 import { seemsSpent } from './spending';
 import { knownClientIn, withoutNames } from './title-client';
 import { MAX_PIECES } from './title-items';
-import { DOOR, withPriceInUnits } from './told-sums';
+import { DOOR, withPriceInUnits, withSpelledSums } from './told-sums';
 
 /** "창고 4500" costs no 4,500원. */
 const LEAST_BARE = 9999;
@@ -33,24 +33,6 @@ const FIGURE = new RegExp(
 /** "간판 3" are three, and "각 2.5" is 25,000원. */
 const LEAST_FIGURE = 5;
 const IS_YEAR = /^(?:19|20)\d\d$/;
-/** "입금됐다 백이십", "오십 보냄" */
-function withSpelledSums(text: string): string {
-  const spelled = findVerbs(text).some(isOfMoney)
-    ? findNumerals(text).filter(
-        ({ isSpelled, start, end, value }) =>
-          isSpelled &&
-          value >= 10 &&
-          value < 10_000 &&
-          /(?:^|\s)$/.test(text.slice(0, start)) &&
-          /^(?:\s|$)/.test(text.slice(end)),
-      )
-    : [];
-  return spelled.reduceRight(
-    (left, { start, end, value }) => `${left.slice(0, start)}${value}${left.slice(end)}`,
-    text,
-  );
-}
-
 /** "담배 4500", "백시멘트 2포 9천": whoever is known to sell to the firm has sold it for a few notes. */
 function seemsBought(text: string): boolean {
   const known = knownClientIn(text);
@@ -230,7 +212,8 @@ const IS_COUNTED_BEHIND = /^\s*[*x×]?\s*(?:\d|[한두세네]\s?명|이틀|사�
  */
 export const isForAll = (text: string, { value, per, end }: Amount, count: number) =>
   per === '일' &&
-  count > 1 &&
+  // 이틀 했고 하루 30만원 is said of each day.
+  count > (/하루\S?\s?\d/.test(text) ? daysOfWork(text) : 1) &&
   value / count >= LEAST_A_DAY &&
   !/씩|(?<![가-힣])각/.test(text) &&
   !IS_COUNTED_BEHIND.test(text.slice(end));

@@ -6,7 +6,7 @@
 import { today } from '../../core/values/dates';
 import { findDays } from '../../korean/days';
 import { findAmounts } from '../../korean/money/amounts';
-import { SUM } from '../../korean/money/numerals';
+import { COUNT, readNumeral, SUM } from '../../korean/money/numerals';
 import { isBill } from '../../korean/own-costs';
 import { ownVerbs } from '../../korean/own-verbs';
 import { withUnits } from '../../korean/said-anew';
@@ -107,22 +107,23 @@ function withoutRestToldAgain(text: string): string {
     : text;
 }
 
-const OF_SEVERAL = /(?:[두세네]|\d)\s?(?:군데|곳)(?:에?서)?\s/;
-/** 어제 두 군데서 30만원, 45만원 들어왔어: nothing makes them one. */
+const OF_SEVERAL = new RegExp(`(?<!\\S)(${COUNT}|\\d)\\s?(?:군데|곳|건)(?:에?서)?\\s`);
+/** 어제 두 군데서 30만원, 45만원 들어왔어; 명함 세 건 2만5천원 3만원 2만원: nothing makes them one. */
 export function paymentsIn(text: string): string[] {
   const sums = findAmounts(text);
-  const isJoined = ({ start }: Span, at: number) =>
-    !at || /^(?:,|이?랑|하고|[와과])\s$/.test(text.slice(sums[at - 1]!.end, start));
+  const [several = '', count = ''] = OF_SEVERAL.exec(text) ?? [];
+  const isCounted = readNumeral(count) === sums.length;
   const verb = ownVerbs(text).find(({ start }) => start >= (sums.at(-1)?.end ?? 0));
   const isMoved = verb && isOfMoney(verb) && verb.mood === 'done' && !verb.isNegated;
-  if (!sums[1] || !isMoved || namesGoods(text) || isBill(text)) return [];
+  const isOfGoods = namesGoods(text);
+  if (!sums[1] || !(isCounted || (isMoved && !isOfGoods && !isBill(text)))) return [];
+  // 배너 두 건 80만원 40만원 받음: the second one may have come of the first.
+  const isRow = isCounted && !(isMoved && isOfGoods && !sums[2]);
+  const joint = isRow ? IN_A_ROW : /^(?:,|이?랑|하고|[와과])\s$/;
+  const isJoined = ({ start }: Span, at: number) => !at || joint.test(text.slice(sums[at - 1]!.end, start));
   if (!sums.every((sum, at) => !sum.role && !sum.per && isJoined(sum, at))) return [];
-  const said = text.replace(OF_SEVERAL, '');
-  const [first, last] = [sums[0]!, sums.at(-1)!];
-  const cut = text.length - said.length;
-  return sums.map(({ value }) =>
-    collapseSpaces(`${said.slice(0, first.start - cut)} ${won(value)} ${said.slice(last.end - cut)}`),
-  );
+  const [before, behind] = [text.slice(0, sums[0]!.start).replace(several, ''), text.slice(sums.at(-1)!.end)];
+  return sums.map(({ value }) => collapseSpaces(`${before} ${won(value)} ${behind}`));
 }
 
 const IN_A_ROW = /^[\s,·/]*(?:(?:이?랑|하고|[와과])\s)?$/;

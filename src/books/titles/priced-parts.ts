@@ -250,6 +250,8 @@ const COST = `(?<![가-힣])(?:${wordsFor('materialCost', 'labour', 'outsourced'
 const LABEL = new RegExp(`${COST}[는은]?\\s*[:：]?\\s*$`);
 /** 자재값 70만원 들어감 */
 const WAS_SPENT = /^\s?(?:들었|들어[갔감]|나[갔감]|썼|씀)[가-힣]*/;
+export const saysSpent = (text: string) =>
+  findAmounts(text).some(({ end }) => WAS_SPENT.test(text.slice(end)));
 const isPrice = ({ role, isBare }: Amount) => !isBare && (role === undefined || role === 'total');
 
 /** Nothing when the title names no other price: of "목공 인건비 80만원" that is what was sold. */

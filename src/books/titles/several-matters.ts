@@ -40,7 +40,7 @@ const JOINED = /(?:(?<=[^\s,·])(?:이?랑|하고|[와과도])|\s?[,·+]|\s(?:�
 const JOINED_NAME = /(?:이?랑|하고|[와과,])$/;
 /** 둘 다 취소, 5만원씩 입금, 납품 두 군데요: what is said of all is true of each. */
 const OF_EACH =
-  /(?<!\S)(?:[두세네]\s?군데\S*|(?:둘|셋|모두)\s?다|모두|각각|각자|각)\s|(?<=[가-힣\d])씩(?=\s|$)/g;
+  /(?<!\S)(?:(?:[두세네]|\d)\s?(?:군데|곳)\S*|(?:둘|셋|모두)\s?다|모두|각각|각자|각)\s|(?<=[가-힣\d])씩(?=\s|$)/g;
 const IS_EACH = /(?<!\S)각[각자]?\s|(?<=[만천백원\d])씩(?=\s|$)/;
 /** 이씨 18만원 최씨 16만원 둘다 줬어 */
 const BOTH = /(?<!\S)(?:둘|셋)\s?다\s/g;
@@ -333,7 +333,7 @@ function partedByParties(text: string, parties: readonly Named[]): string[] {
     clauses.includes(first.start) &&
     !namesGoods(ahead) &&
     (!ownVerbs(ahead).some(isOfMoney) || within(verbs, first.end)[0]);
-  const lead = isAnnounced ? sayDay : ahead;
+  const lead = isAnnounced ? sayDay : ahead.replace(OF_EACH, '');
   const isNamed = (start: number) => parties.some((party) => party.start === start);
   if (isAnnounced || starts.slice(1).every(isNamed)) starts[0] = first.start;
   // 하늘카페는 내일로 미루고 미소치과는 취소: ordered, as long as nothing says that it is done.

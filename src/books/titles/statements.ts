@@ -13,7 +13,7 @@ import { findQuantities } from '../../korean/quantities';
 import type { Span } from '../../korean/span';
 import { collapseSpaces, wordsLeft } from '../../korean/text';
 import { findTimes } from '../../korean/times';
-import { isAct, isOfTrade, isSupplyShop, isTrade } from '../../korean/trade-words';
+import { HIRED_PERSON, isAct, isOfTrade, isSupplyShop, isTrade } from '../../korean/trade-words';
 import { likelihood, likelyNames } from '../../korean/usage/usage';
 import { findVerbs, isOfMoney, saidInFull, type VerbSpan } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';
@@ -30,7 +30,7 @@ import { withOthersBill } from './others-bill';
 import { hasInvoice, namesThingOf, portionsIn, shareOf } from './payment-note';
 import { namedPayee, payoutIn } from './payout';
 import { paymentsIn, withPlainSums, withSharesAsSums, withSumOfEachDay, won } from './plain-sums';
-import { hasProduct, namesGoods } from './priced-parts';
+import { hasProduct, namesGoods, saysSpent } from './priced-parts';
 import { seemsSpent } from './spending';
 import { clientsIn, withoutNames } from './title-client';
 import { withoutWithheldTax, withPriceInUnits } from './told-sums';
@@ -325,8 +325,8 @@ function dealIn(clauses: readonly Clause[], isPaidOut: boolean): Deal | undefine
 }
 
 const NAMES_COST = new RegExp(`(?<![가-힣])${wordsFor('materialCost', 'hired')}`);
-/** 기름, 자재비, but not 출장비: none of the party's. */
-const isOwnCost = (text: string) => isBill(text) || NAMES_COST.test(text);
+/** 기름, 자재비, 부속값 4만원 들었어, but not 출장비: none of the party's. */
+const isOwnCost = (text: string) => isBill(text) || NAMES_COST.test(text) || saysSpent(text);
 const textOf = (clauses: readonly Clause[]) => clauses.map(({ text }) => text).join(' ');
 /** 간판 떼주고 25만원 받았고 | 폐기물 버리는데 7만원 줬다: what the firm gives is no part of what it gets. */
 const isSpentElsewhere = ({ text, isMoved }: Clause, former: readonly Clause[]) =>
@@ -571,7 +571,9 @@ const SIDE = 4;
 /** Whose the promised money is: all of the text tells it, and what is known of the work counts more. */
 function isToBePaid(text: string, told: string, { income }: Promised): boolean {
   const party = partyOf(told, false);
-  const isClient = clientsIn(told)[0] !== undefined || (soundsLikeCustomer(party) && !isSupplyShop(party));
+  const isClient =
+    clientsIn(told)[0] !== undefined ||
+    (soundsLikeCustomer(party) && !isSupplyShop(party) && !HIRED_PERSON.test(party));
   const side = isSupplier(party) || isSpentIn(told) ? -SIDE : isClient ? SIDE : 0;
   return hasInvoice(told) || likelihood('income', text, SIDE * (income - 0.5) + side) < 0.5;
 }
@@ -645,7 +647,8 @@ function withReminder(matters: readonly string[], promise: Promised, told: Told)
     promise.parts.map(({ day, sum }) => remind(day, sum || (promise.deposit ? 0 : open)));
   const named = findAmounts(text);
   const promised = sumOf(promise.parts, ({ sum }) => sum);
-  const claim = claimOn(party, !isSpent).total;
+  const claims = claimOn(party, !isSpent);
+  const claim = claims.total;
   const [whole = 0, part = 0] = pricePaidInPart(text);
   // 200만원 중에 80만원은 저번에 받았고 | 나머지 120만원은 다음주에 준대, while just that is open
   if (claim && claim === whole - part && [0, claim].includes(promised)) return remindOf(claim);
@@ -670,9 +673,17 @@ function withReminder(matters: readonly string[], promise: Promised, told: Told)
     const matter = `${text.slice(0, come?.start)}${price}`;
     return [come ? matter : asOwed(matter, isSpent), ...remindOf(promised)];
   }
+  // 선반 짜줬어 | 어제 40만원 받았고 | 나머지 30만원은 다음주에 준대
+  const [work, ...others] = clauses as [Clause];
+  const isNew = !claim || (namesGoods(withoutNames(work.text)) && !isOwed(claims, moved + promised));
+  const priced =
+    come && promised && isNew && !named[1] && !matters[1]
+      ? dealIn([clauseOf(`${work.text} ${won(moved + promised)}`), ...others], isSpent)
+      : undefined;
+  if (priced) return [priced.text, ...remindOf(promised)];
   const share = shareOf(portionsIn(text));
   const [price, other] = clauses.flatMap(({ sums, isMoved }) => (isMoved && !share ? [] : sums));
-  const owed = price && !other ? price.value * (1 - share) : claim;
+  const owed = price && !other ? wholeOf(price, wordsLeft(text, [price])) * (1 - share) : claim;
   const rest = whole && !share ? whole - part : owed - (share ? 0 : moved);
   const reminders = remindOf(Math.max(0, deal?.open ?? rest));
   // 우림전기가 110만원 계산서 보냈는데 | 말일까지 입금해달래

@@ -2,11 +2,11 @@
 import { today } from '../../core/values/dates';
 import { findDays } from '../../korean/days';
 import { type Amount, findAmounts } from '../../korean/money/amounts';
-import { SUM } from '../../korean/money/numerals';
+import { findNumerals, SUM } from '../../korean/money/numerals';
 import { findQuantities } from '../../korean/quantities';
 import { readText } from '../../korean/read';
 import type { Span } from '../../korean/span';
-import { collapseSpaces, withoutSpans, wordsLeft } from '../../korean/text';
+import { collapseSpaces, withoutSpans, withPlainSigns, wordsLeft } from '../../korean/text';
 import { findTimes } from '../../korean/times';
 import { findVerbs, isOfMoney } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';
@@ -103,7 +103,28 @@ function withFiguresAsSums(text: string): string {
     ? figures.reduceRight((left, { end }) => `${left.slice(0, end)}만${left.slice(end)}`, text)
     : text;
 }
-export const withPriceInUnits = (text: string) => withFiguresAsSums(text).replace(SHORT_PRICE, '$&만');
+/** 사십만원인데, "입금됐다 백이십", "오십 보냄" */
+export function withSpelledSums(text: string): string {
+  const sums = findAmounts(text);
+  const isOfMoves = findVerbs(text).some(isOfMoney);
+  const spelled = findNumerals(withPlainSigns(text)).filter(
+    ({ isSpelled, start, end, value }) =>
+      isSpelled &&
+      (sums.some((sum) => sum.start <= start && sum.end >= end) ||
+        (isOfMoves &&
+          value >= 10 &&
+          value < 10_000 &&
+          /(?:^|\s)$/.test(text.slice(0, start)) &&
+          /^(?:\s|$)/.test(text.slice(end)))),
+  );
+  return spelled.reduceRight(
+    (left, { start, end, value }) => `${left.slice(0, start)}${inFigures(value)}${left.slice(end)}`,
+    text,
+  );
+}
+const inFigures = (value: number) => (value % 10_000 ? value.toLocaleString('ko') : `${value / 10_000}만`);
+export const withPriceInUnits = (text: string) =>
+  withFiguresAsSums(withSpelledSums(text)).replace(SHORT_PRICE, '$&만');
 
 const COMES = new RegExp(`^\\s?(?:${wordsFor('receive', 'transfer', 'came')}|받[았은])`);
 /** "철판값 110만원 빼고 865만원 입금": it may be what the firm owes them. */

@@ -85,6 +85,7 @@ const ROLES_AFTER: [AmountRole, RegExp][] = [
 const PER_BEFORE = new RegExp(
   [
     String.raw`(?<![가-힣])(?:1\s?)?(${UNIT})\s?당\s*$`,
+    String.raw`(?<![가-힣])(하루)(?:에|당)?\s*$`,
     String.raw`(?<![가-힣])(?:각각|각|단가|낱개|하나에|하나당)\s*[:：]?\s*$`,
     String.raw`(?<![가-힣\d])(?:한|1)\s?(${UNIT})에\s*$`,
     String.raw`\d\s?(${UNIT})\s*[*x×@]\s*$`,
