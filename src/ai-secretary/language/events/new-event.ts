@@ -6,6 +6,7 @@ import { certainMoney, moneyOptions } from '../../../books/titles/money';
 import { daysToRemind } from '../../../books/titles/money-to-come';
 import { hasProduct, isNoSale } from '../../../books/titles/priced-parts';
 import { type PricedTitle, parseScheduleSmartTitle } from '../../../books/titles/smart-title';
+import { isMovedBefore } from '../../../books/titles/spending';
 import { clientOfTitle } from '../../../books/titles/title-client';
 import { unsaidSum } from '../../../books/titles/unsaid-sum';
 import { spokenDay } from '../../../core/values/dates';
@@ -149,6 +150,8 @@ const PLEASE = /(?<=\s)해\s?(?:줘요?|주세요|주라)[.!~]*$/;
 
 export function readNewEvent(typed: Reading): ParsedIntent | undefined {
   const { text, facts } = typed;
+  // 철판값 30만원 미리 넣었어 물건은 담주에 온대: that day is the goods'.
+  if (facts.amounts.length === 1 && !facts.senses.has('calendar') && isMovedBefore(text)) return undefined;
   const isJob = facts.verbs.some(isWork) || hasProduct(text);
   const isOther = facts.senses.has('calendar') || facts.senses.has('paper');
   // 금요일 미소치과 간판 설치 해줘: what is to be done on a day is put on the calendar.

@@ -263,7 +263,8 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: MoneyK
     isWages(text) || isPaidForWork(vendorName, itemName) || [vendorName, itemName].some(isUntaxedCost);
   // 급여 248만원 세후: what is left of his own taxes.
   const namesVat = vat.length > 0 && !(isWages(text) && /세[전후]/.test(text));
-  const { date, isPlain: isPlainDay } = goods.hasDay ? { date: today, isPlain: false } : dayOf(days, today);
+  const { date, isPlain: isPlainDay } =
+    goods.hasDay && !facts.days[1] ? { date: today, isPlain: false } : dayOf(days, today);
   // 김반장 일당 25만원 하늘카페: the client of the job isn't who was paid.
   const isForJob = kind === 'spent' && isForClient(reading, vendorName);
   const payee = isForJob ? (option?.party ?? '') : vendorName;
