@@ -11,6 +11,7 @@ import { findVat } from '../../korean/money/vat';
 import { isBill } from '../../korean/own-costs';
 import { readText } from '../../korean/read';
 import { collapseSpaces, wordsLeft } from '../../korean/text';
+import { likelihood } from '../../korean/usage/usage';
 import { findVerbs, isOfMoney } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';
 import { isWages, usualVatMode } from '../documents/carry-over';
@@ -619,6 +620,10 @@ export function certainMoney(text: string, options: readonly MoneyOption[]): Mon
 
 const isOfJobInBooks = (parse: PricedTitle) => isOfOpenJob(parse) || paysPlannedJob(parse);
 
+/** So people write whose money it is for work of their own, whatever a rule makes of 저녁 7시. */
+const seemsPlain = (text: string) =>
+  likelihood('income', text) > 0.2 && likelihood('settles', text) < 0.9 && !isMovedBefore(text);
+
 /** "네온 공사비 40만원 입금" while that work is open, "임채운 미장 이틀 44만 송금": what else the price of a job may be. */
 const meantInstead = (party: string, sum: number) =>
   (['received', 'prepaid_in', 'spent'] as const).map((kind) => ({ kind, party, sum }));
@@ -632,6 +637,7 @@ export function readMoney(title: string, client = '') {
     const isInPart = receivedOf(receipt, sum) % sum > 0;
     if (
       isInPart ||
+      seemsPlain(title) ||
       !isUnlikely(title, { kind: isPayment ? 'paid' : 'billed', party, sum }, meantInstead(party, sum))
     )
       return { price };

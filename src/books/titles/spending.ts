@@ -403,11 +403,13 @@ function incomeWith(text: string, party: string): number {
   // 명함 다시 찍은 거 4만원 카드: nobody is named who might have paid the firm.
   const named = customer ? 0 : -SEEMING;
   // 카페 루미나에서 스티커 찾아갔어요 9만원: who is named so may be either.
-  const isSpent = hasInvoice(text) || (tellsOfCost(text, party) && !isFromSeller(text));
+  const isSpent =
+    payoutIn(text) !== undefined || hasInvoice(text) || (tellsOfCost(text, party) && !isFromSeller(text));
   return likelihood('income', text, named - (isSpent ? KNOWN : seemsCost(text, party) ? LIKELY : 0));
 }
-const seemsCost: Says = (text, party) =>
-  tellsOfCost(text, party) || payoutIn(text) !== undefined || saysOwedByUs(text) || OF_FIRM.test(text);
+const seemsCost: Says = (text, party) => isCostByWords(text, party) || saysOwedByUs(text);
+const isCostByWords: Says = (text, party) =>
+  tellsOfCost(text, party) || payoutIn(text) !== undefined || OF_FIRM.test(text);
 
 /** Whether it is paid is only doubted where nearly everybody says so. */
 const DOUBTFUL = 0.3;
@@ -437,7 +439,7 @@ function fitOf(text: string, money: Money, isOfParts: boolean): number {
   const isOut = isPaidOut(kind);
   const income = incomeWith(text, party);
   // Whoever is known as a client may always have paid.
-  const isClient = resolveParty(party).exists && !isOnlySupplier(party) && !seemsCost(text, party);
+  const isClient = resolveParty(party).exists && !isOnlySupplier(party) && !isCostByWords(text, party);
   const side = isOut ? 1 - income : isClient ? Math.max(income, 0.5) : income;
   if (isTold(money) || isOfParts) return side;
   const isAhead = kind.startsWith('prepaid') || money.isAhead === true;
@@ -466,7 +468,7 @@ export const isUnlikely = (
   share = UNLIKELY,
 ): boolean => {
   // Who gets his money back is told by the books.
-  if (findVerbs(text).some(({ verb }) => verb === 'refund')) return false;
+  if (isTold(money) || findVerbs(text).some(({ verb }) => verb === 'refund')) return false;
   const isOfParts = tellsOfParts(others);
   const fit = fitOf(text, money, isOfParts);
   return others.some((other) => !isTold(other) && fit < share * fitOf(text, other, isOfParts));
