@@ -321,6 +321,13 @@ test('money from a name that the user corrects on the card pays what that client
   expect([computePartySignedBalance(OTHER, true), getPartyLedger('미소치꽈', true)]).toEqual([0, []]);
 });
 
+test('several jobs are moved in one sentence, each as it was said', async () => {
+  const jobs = ['내일 2시 루나헤어 실측', '응', '내일 4시 해든분식 시공', '응'];
+  for (const said of [...jobs, '루나헤어는 3시 해든분식은 내일 11시로 변경']) await handleUserCommand(said);
+  const timeOf = (party: string) => state.events.find(({ title }) => title.includes(party))?.start_time;
+  expect(['루나헤어', '해든분식'].map(timeOf)).toEqual(['15:00', '11:00']);
+});
+
 test('a bill that was paid without a word on its sum is booked once that is told', async () => {
   for (const said of ['전기요금 냈어', '12만원', '반영해']) await handleUserCommand(said);
   const bill = state.events.find(({ title }) => title.includes('전기요금'));

@@ -64,8 +64,8 @@ export function ordersIn(typed: string, surroundings: Surroundings): string[] {
     reading.isMessage ||
     reading.facts.verbs.some(isForProgram) ||
     SENDS_WORDS.test(said) ||
-    // 거기 부속값 2만 더 부쳐서 12만으로 해줘
-    likelihood('change', said) > 0.5 ||
+    // 거기 부속값 2만 더 부쳐서 12만으로 해줘; but 하나약국은 3시 미소치과는 11시로 변경 are two orders
+    (findAmounts(said)[0] && likelihood('change', said) > 0.5) ||
     /메모|포스트잇/.test(reading.rest);
   return isWhole ? [said] : mattersIn(said, surroundings.parties);
 }
