@@ -145,7 +145,7 @@ function regress(examples: readonly Example[], features: readonly string[]): Map
 }
 
 /** How many features say nearly all; the page loads them. */
-const MOST: Record<string, number> = { income: 3000, later: 3000, ahead: 3000, name: 4000, space: 8000 };
+const MOST: Record<string, number> = { income: 3000, later: 3000, ahead: 3000, name: 8000, space: 8000 };
 
 export default function learn(from: string, to: string) {
   const all = readSentences(from);

@@ -64,8 +64,8 @@ export const withUnits = (text: string) =>
 const SETS =
   '변경|수정|정정|조정|고[쳐치]|바[꿔꾸뀌뀜]|증액|감액|인[상하]|올[라랐려렸리린림]|내[려렸리린림]|낮[추춰췄춤]|깎';
 const IS_SET = new RegExp(String.raw`^\S*로\s?(?:${SETS})`);
-/** 27만원으로 적었는데 | 24만원이 맞아, where 27만원으로 하기로 했는데 | 24만원 받았어 changes nothing */
-const WAS_NOTED = /^\S+(?:으?로|이?라고?)\s(?:\S+\s){0,2}\S+[은는던]데,?$/;
+/** 27만원으로 적었는데 | 24만원이 맞아, 27만원으로 적은 거 | 24만원이야, where 27만원으로 하기로 했는데 | 24만원 받았어 changes nothing */
+const WAS_NOTED = /^\S+(?:으?로|이?라고?)\s(?:\S+\s){0,2}\S+(?:[은는던]데|[은던]\s?[거것걸][은는]?),?$/;
 /** How much it counts, beside how such sentences are usually meant. */
 const NOTED = 2;
 const IS_AGREED = /^\S*로\s?(?:해\s?[주드]|하기로|합의)/;

@@ -75,7 +75,8 @@ export function withSpaces(text: string, today: string, names: readonly string[]
     const isWhole = ({ start, end }: Span) => !start && end === word.length;
     // 을지로조명 is somebody's name, whatever its half means.
     const known = names.filter((name) => word.includes(name));
-    const isName = !known[0] && likelyNames(text).some((one) => one.start === start && one.likelihood > SURE);
+    // As if it stood first: a name behind [이실장] [오후 2:10] is one, too.
+    const isName = !known[0] && (likelyNames(text.slice(start))[0]?.likelihood ?? 0) > SURE;
     if (
       !places[0] ||
       isName ||

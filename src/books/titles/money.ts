@@ -303,7 +303,7 @@ const booksNothing = (text: string, known: string): boolean =>
 
 /** 모듈값 보냄, 이번달 거 결제했어, but not 시안 보냄 */
 const NAMES_MONEY = new RegExp(
-  `${wordsFor('pay')}|갚|(?:[가-힣][값비금]|돈|[거꺼것])(?:[을를은는도])?(?![가-힣])`,
+  `${wordsFor('pay', 'owed')}|갚|(?:[가-힣][값비금]|돈|[거꺼것])(?:[을를은는도])?(?![가-힣])`,
 );
 /** What the firm has paid of its debt: all of it, one bill, or a share as in "밀린 거 반만 우선 보냈어". */
 function debtPaid(text: string, party: string): number {
@@ -467,7 +467,7 @@ function openWithAnybody(text: string, sum: number): MoneyOption[] {
 /** "계약금 30만" of a client may only be agreed; the firm's own advance was given, and "타일 잡아두려고 20만원 걸어놨어" says so. */
 const tellsOfAdvance = (text: string, isOut: boolean) =>
   !portionsIn(text)[0] &&
-  (namesAdvance(text) ? isOut || saysCome(text) || saysPaidByUs(text) : isMovedBefore(text));
+  (isMovedBefore(text) || (namesAdvance(text) && (isOut || saysCome(text) || saysPaidByUs(text))));
 
 const workIn = (text: string) =>
   withoutNames(wordsLeft(text, findAmounts(text)))
@@ -628,21 +628,24 @@ const seemsPlain = (text: string) =>
 const meantInstead = (party: string, sum: number) =>
   (['received', 'prepaid_in', 'spent'] as const).map((kind) => ({ kind, party, sum }));
 
+/** The price that a title names, for new work or for what is in the books, unless hardly anybody would have meant one. */
+export function priceIn(title: string, client = '') {
+  const price = parseScheduleSmartTitle(title, client);
+  if (!price.hasPrice || isOfJobInBooks(price)) return price;
+  const { vendorName: party, rawSupplySum: sum, isPayment, receipt } = price;
+  // "간판 250만원 계약금 50만원 입금", "벽화 240만 했는데 반 먼저 받았어"
+  const isInPart = receivedOf(receipt, sum) % sum > 0;
+  const isMeant =
+    isInPart ||
+    (seemsPlain(title) && !paysOpenBill(title, party, [sum])) ||
+    !isUnlikely(title, { kind: isPayment ? 'paid' : 'billed', party, sum }, meantInstead(party, sum));
+  return isMeant && !goesBack(title) ? price : ({ hasPrice: false } as const);
+}
+
 /** What is certain, or else the options: the likeliest first, and none when the text names no sum. */
 export function readMoney(title: string, client = '') {
-  const price = parseScheduleSmartTitle(title, client);
-  if (price.hasPrice && !isOfJobInBooks(price) && !goesBack(title)) {
-    const { vendorName: party, rawSupplySum: sum, isPayment, receipt } = price;
-    // "간판 250만원 계약금 50만원 입금", "벽화 240만 했는데 반 먼저 받았어"
-    const isInPart = receivedOf(receipt, sum) % sum > 0;
-    if (
-      isInPart ||
-      seemsPlain(title) ||
-      !isUnlikely(title, { kind: isPayment ? 'paid' : 'billed', party, sum }, meantInstead(party, sum))
-    )
-      return { price };
-  }
-  return { options: moneyOptions(title, client) };
+  const price = priceIn(title, client);
+  return price.hasPrice && !isOfJobInBooks(price) ? { price } : { options: moneyOptions(title, client) };
 }
 
 /** What may have come in for a job of that price; 0 when only the user knows how much. A deposit needn't have come yet. */

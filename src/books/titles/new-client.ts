@@ -50,7 +50,7 @@ import { isWordFor } from '../../korean/vocabulary';
 
 /** 다온상사님, 다온상사에, 다온상사꺼, 다온상사네, 한결세무회계로, but not 꼬마손님 */
 const PARTICLE = new RegExp(
-  `(?:(?<!손)님(?:이랑|한테서?|에게서?|께)?|에서|에게서?|한테서?|에|께|꺼|(?<=${FIRM_KIND})네|(?<=${FIRM_KIND}|세무사?|회계)으?로)$`,
+  `(?:(?<=...)(?:이야|이에요|예요|입니다|이고)|(?<!손)님(?:이랑|한테서?|에게서?|께)?|에서|에게서?|한테서?|에|께|꺼|(?<=${FIRM_KIND})네|(?<=${FIRM_KIND}|세무사?|회계)으?로)$`,
 );
 
 /** 우림전기가, 하나약국은, 미리내스튜디오랑, 오복정육점네, 미리내농장서 */
@@ -95,7 +95,7 @@ const BESIDE_PLACE =
 /** 이장님댁, 김씨네, 미정이네 */
 export const HOUSEHOLD = /(?:.댁|[님씨장니이]네)$/;
 /** 정자동, 금곡리, but not 늘봄갤러리 */
-export const VILLAGE = /(?:(?<![가-힣]{4})[동읍면리]|마을|단지|역)$/;
+export const VILLAGE = /(?:(?<![가-힣]{4})[동읍면리]|마을|단지|역|사거리)$/;
 /** 302호, B02호, 705-1203, and a plot's number */
 const DOOR = /^(?:B?\d+호실?|\d{1,4}-\d{1,4}호?)$/;
 const HOUSE_NUMBER = /\d동$/;
@@ -182,7 +182,8 @@ function goesOn(name: readonly string[], typed: string, next = ''): boolean {
   // "별난만두 인테리어 시공": 인테리어 is a firm's trade only where its own goods follow.
   if (word === '인테리어') return isProductOrSpecWord(next) && !isAct(next);
   // 대한타일 한남카페: who sells the tiles, and where they are laid.
-  if (isShop(word)) return !(isSupplyShop(last) && isNamedShop(word));
+  if (isNamedShop(word)) return isPlaceOrPart;
+  if (isShop(word)) return true;
   // 풍암 족발야시장, 금당 낚시
   return isPlaceOrPart && isUnknownWord(word) && isProductOrSpecWord(next);
 }
@@ -332,7 +333,9 @@ export function guessNewClient(typed: string): string {
   const odds = words.map(({ learned }) => learned);
   const all = words.map((one) => one.odds);
   // Of "대한타일 한남카페 타일" the first, but of "김기사 불러서 보람빌라 간판" the house.
-  const certain = all.findIndex((one, at) => one > 4 && !PERSON.test(withoutParticle(said[at]!)));
+  const certain = all.findIndex(
+    (one, at) => one > 4 && !PERSON.test(withoutParticle(said[at]!)) && !isDistrict(said[at]!),
+  );
   const best = certain < 0 ? all.indexOf(Math.max(...all)) : certain;
   if (!(all[best]! > 0)) return '';
   const isWhole = (word: string) => withoutParticle(word) !== word || isBeside(word);
@@ -358,7 +361,8 @@ export function guessNewClient(typed: string): string {
   };
   const mayBegin = (at: number) =>
     all[at]! > -Infinity &&
-    ((odds[at]! > (isNamedShop(withoutParticle(said[at + 1]!)) ? 1 : -3.5) && !isThing(said[at]!)) ||
+    !(isDistrict(said[at]!) && isNameByItself(withoutParticle(said[at + 1]!))) &&
+    ((odds[at]! > (isNameByItself(withoutParticle(said[at + 1]!)) ? 1 : -3.5) && !isThing(said[at]!)) ||
       isPlaceBefore(said[at]!) ||
       (isAnybody(withoutParticle(said[at + 1]!)) &&
         odds[at]! > HARDLY &&
@@ -412,6 +416,8 @@ export function addressOf(name: string, otherwise: string): string {
 }
 
 const isNamedShop = (word: string) => isShop(word) && !isAnyShop(word);
+/** 이말숙 of "봉선동 이말숙": where they are tells them from nobody. */
+const isNameByItself = (word: string) => isNamedShop(word) || isFullName(word);
 
 /** What nobody would take for goods, even if nothing else is said. */
 export const soundsLikeCustomer = (name: string): boolean =>

@@ -262,7 +262,7 @@ function strangerIn(title: string, parties: readonly Named[], isPaidOut: boolean
   return (
     (sender && withoutParticle(sender)) ||
     subcontractorIn(title) ||
-    tradesmanIn(typed.join(' ')) ||
+    tradesmanIn(words.join(' ')) ||
     words.find((word) => HIRED_PERSON.test(word)) ||
     (isPaidOut && receiverIn(typed.filter((_, at) => isNamed(words[at]!)))) ||
     words.find((word) => sellsGoods(word) && isNamed(word)) ||

@@ -225,6 +225,7 @@ export function lessOwedIn(text: string, client: string) {
     const isAllowed = isOff ? dealsWith(client, all)[0] : isTakenOff && claimOn(client, false).total > 0;
     return isAllowed ? 'allowed' : undefined;
   }
+  if (isOff) return 'taken-off';
   if (gaveBack(text) || goesBack(text)) {
     const isSold = dealsWith(client, all).length > 0;
     const hasCredit = unspentCredit(client) >= all;
@@ -234,7 +235,6 @@ export function lessOwedIn(text: string, client: string) {
     if (isDeposit && claimOn(client, false).total <= 0) return 'credit';
     return isSold ? 'returned' : undefined;
   }
-  if (isOff) return 'taken-off';
   if (claimOn(client).total <= 0) return undefined;
   if (LOST.test(behind)) return 'lost';
   return isTakenOff ? 'taken-off' : undefined;

@@ -1,4 +1,4 @@
-import { beforeEach, describe, expect, test } from 'vitest';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { aClient, anEvent, USERS } from '../../../test/fixtures';
 import { announceAllRows } from '../../core/data/derived';
 import { state } from '../../core/state';
@@ -7,6 +7,8 @@ import { parseScheduleSmartTitle, receivedOf, withoutReceipts } from './smart-ti
 import { offeredClients } from './title-client';
 
 beforeEach(() => {
+  // Which 30일 is meant depends on the day.
+  vi.useFakeTimers({ now: new Date('2026-12-16T14:00:00'), toFake: ['Date'] });
   state.clients = [
     '하늘',
     '하늘카페',
@@ -26,6 +28,9 @@ beforeEach(() => {
     id: name,
     client_name: name,
   }));
+});
+afterEach(() => {
+  vi.useRealTimers();
 });
 
 function read(...args: Parameters<typeof parseScheduleSmartTitle>) {

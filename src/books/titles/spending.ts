@@ -127,8 +127,11 @@ const OF_FIRM = new RegExp(
 /** "현장 합판", "어닝용 전선", "LED 모듈 발주", "크레인 임대" */
 const TAKEN_BY_JOB = new RegExp(`(?<![가-힣])(?:현장|들어갈|쓸|쓰일|발주|주문|임대|${wordsFor('rent')})|용 `);
 const LABOUR = new RegExp(wordsFor('labour'));
-/** "새봄) 하나약국 간판", "새봄: 하나약국 간판": one pays, the other has it. An 출력소 sells what sign-makers sell. */
-const MAY_BE_PAID = /^[^()]+\)|[가-힣]\s?[:>/]|[가-힣]-\s|출력[소실]$/;
+/** An 출력소 sells what sign-makers sell. */
+const MAY_BE_PAID = /출력[소실]$/;
+/** "새봄) 하나약국 간판", "새봄: 하나약국 간판": one pays, the other has it. */
+const isBehindOther = (text: string, client: string) =>
+  client !== '' && /^[^()\d]+[가-힣]\s?[):>/-]\s?$/.test(text.slice(0, text.indexOf(client)));
 
 /** How long after a job its last costs are noted. */
 const DAYS_AFTER = 31;
@@ -141,6 +144,8 @@ const isUnderContract = (client: string) =>
   );
 
 const HAS_SENT = /(?<![가-힣])(?:송금|(?:송금|이체)함|보[냄냈]\S*)(?![가-힣])/;
+/** "담소국수에서 선금 100만원 보내줬어": from there it came. */
+const IS_SENT = new RegExp(`${wordsFor('transfer')}|보[내냈냄]`);
 /**
  * "부산상사 시트지 2롤 20만원", "김사장 크레인 25만원", "세광LED 모듈 50개 5만원": somebody new, named with nothing but what jobs take, may
  * have sold it. Of what is sold by the same name, as 시트지, only a trader may.
@@ -196,6 +201,7 @@ function isFromSeller(text: string): boolean {
   return (
     isSeller &&
     !clientsIn(text)[0] &&
+    !IS_SENT.test(text) &&
     !findVerbs(text).some(({ verb }) => verb === 'receive' || verb === 'sell')
   );
 }
@@ -227,7 +233,7 @@ function customerAmong(text: string): string {
 export function isSpentByFirm(title: TitleOfSum): boolean {
   const { client, work, text, typed, isClientKnown } = title;
   const goods = withoutClient(work, client);
-  if (isOfFirm(title) || MAY_BE_PAID.test(client)) return true;
+  if (isOfFirm(title) || MAY_BE_PAID.test(client) || isBehindOther(typed, client)) return true;
   // "소라식당 물 새는거 잡아드림 8만" was no meal.
   if (!tellsOfWork(text) && mayBeTheirs(client, goods, text)) return true;
   // "목공 인건비 40만원 보냄", "대한출력 출력비 6만원 이체함": who sent it to whom?
@@ -413,9 +419,10 @@ const isCostByWords: Says = (text, party) =>
 
 /** Whether it is paid is only doubted where nearly everybody says so. */
 const DOUBTFUL = 0.3;
-/** How likely it has moved: "30만원 회수", "20만원 찍혔어" say so. */
+/** How likely it has moved: "30만원 회수", "20만원 찍혔어" say so, and of "12/6 입금 약속" nothing has yet. */
 const paidIn = (text: string) =>
-  likelihood('paid', text, hasNote(text, 'come', 'part') || saysPaidByUs(text) ? KNOWN : 0);
+  likelihood('paid', text, hasNote(text, 'come', 'part') || saysPaidByUs(text) ? KNOWN : 0) *
+  (1 - likelihood('later', text));
 
 /** How likely the money pays what stands open with the party, and nothing new; an even chance where nothing does. */
 function settling(text: string, { party, sum = 0 }: Money, isSales: boolean): number {

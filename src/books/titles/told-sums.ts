@@ -2,7 +2,7 @@
 import { today } from '../../core/values/dates';
 import { findDays } from '../../korean/days';
 import { type Amount, findAmounts } from '../../korean/money/amounts';
-import { findNumerals, SUM } from '../../korean/money/numerals';
+import { COUNT, findNumerals, SUM } from '../../korean/money/numerals';
 import { findQuantities } from '../../korean/quantities';
 import { readText } from '../../korean/read';
 import type { Span } from '../../korean/span';
@@ -103,6 +103,7 @@ function withFiguresAsSums(text: string): string {
     ? figures.reduceRight((left, { end }) => `${left.slice(0, end)}만${left.slice(end)}`, text)
     : text;
 }
+const IS_ALONE = new RegExp(`^(?:$|\\s(?!${COUNT}))`);
 /** 사십만원인데, "입금됐다 백이십", "오십 보냄" */
 export function withSpelledSums(text: string): string {
   const sums = findAmounts(text);
@@ -115,7 +116,8 @@ export function withSpelledSums(text: string): string {
           value >= 10 &&
           value < 10_000 &&
           /(?:^|\s)$/.test(text.slice(0, start)) &&
-          /^(?:\s|$)/.test(text.slice(end)))),
+          // 천 두 롤 is cloth.
+          IS_ALONE.test(text.slice(end)))),
   );
   return spelled.reduceRight(
     (left, { start, end, value }) => `${left.slice(0, start)}${inFigures(value)}${left.slice(end)}`,

@@ -6,7 +6,7 @@ import { wordsFor } from '../../korean/vocabulary';
 import { type Share, sumOfShares } from '../rules/claims/claims';
 import { askedOn } from '../rules/claims/instalments';
 import { claimOn } from '../rules/ledger/ledgers';
-import { portionsIn } from './payment-note';
+import { portionsIn, shareOf } from './payment-note';
 import { hasProduct } from './priced-parts';
 import { withoutNames } from './title-client';
 
@@ -48,13 +48,13 @@ const IS_PART = new RegExp(
 );
 
 /**
- * `isSales`: whether a client pays, where that is told. Nothing where several bills may be meant, or a part of one.
+ * `isSales`: whether a client pays, where that is told. Nothing where several bills may be meant, or an unknown part of one.
  */
 export function unsaidSum(text: string, party: string, isSales?: boolean): number | undefined {
   const sides = isSales === undefined ? [true, false] : [isSales];
   const [claim, other] = sides.map((side) => claimOn(party, side)).filter(({ total }) => total > 0);
-  if (!claim || other || IS_PART.test(text) || portionsIn(text)[0] || askedOn(claim) !== claim.total)
-    return undefined;
+  const share = shareOf(portionsIn(text, true));
+  if (!claim || other || IS_PART.test(text) || askedOn(claim) !== claim.total) return undefined;
   // 3월분 4월분
   const named = text.replace(/(?<=\d월)[분치]/g, ' ');
   const months = findDays(named, { today: today(), looking: 'back' }).filter(({ from, to }) => from !== to);
@@ -70,5 +70,8 @@ export function unsaidSum(text: string, party: string, isSales?: boolean): numbe
     ? called
     : ofMonth.filter((bill) => !things[0] || mayBeFor(titleOf(bill), things.join(' ')));
   const isClear = meant.length === 1 || (months[0] && meant[0]);
-  return isClear ? Math.min(claim.total, sumOfShares(meant)) : undefined;
+  // 간판값 절반 보내왔어: of the price, and not of what is left of it.
+  const isWhole = meant.every(({ row, amount }) => amount === row.totalAmount);
+  if (!isClear || (share && !isWhole)) return undefined;
+  return Math.min(claim.total, Math.round(sumOfShares(meant) * (share || 1)));
 }

@@ -311,7 +311,7 @@ test.each([
   ['미소치과 관리실 30만원 입금', 'received 30'],
   ['별빛식당 주방 30만원 입금', 'paid 30'],
   ['하늘카페에 5만원 송금', 'spent 5'],
-  ['하늘카페 5만원 환불 입금', 'spent 5'],
+  ['하늘카페 5만원 환불 입금', undefined],
   ['하늘카페 배너 3만원 현금 받음', undefined],
   // It may be the firm that sent it.
   ['하늘카페 목수 2품 56만원 송금', 'spent 56'],

@@ -9,7 +9,7 @@ import { saveWithSettlement } from '../../books/rules/settlement/booking';
 import { statusOfPayment } from '../../books/rules/settlement/payment';
 import { takeAppointment } from '../../books/titles/appointment';
 import type { MoneyOption } from '../../books/titles/money';
-import { moneyBeside, moneyOptions, readMoney } from '../../books/titles/money';
+import { moneyBeside, moneyOptions, priceIn, readMoney } from '../../books/titles/money';
 import { remindsOfMoney } from '../../books/titles/money-to-come';
 import { guessNewClient } from '../../books/titles/new-client';
 import { paysPlannedJob } from '../../books/titles/open-job';
@@ -115,7 +115,7 @@ export function quickEvent(line: string, chosen?: QuickCategory): CalendarEvent 
     ...(time && { all_day: false, start_time: time.from, end_time: time.to }),
   });
   // The price of a past job isn't shown here, so it isn't booked either.
-  const read = parseScheduleSmartTitle(tagOf(category) + title, client);
+  const read = priceIn(tagOf(category) + title, client);
   // "박사장 30만" is no job of that price unless it has a day or a time.
   const isOpen = (read.hasPrice && read.isNameAlone && !day && !time) || remindsOfMoney(line);
   const parse = isOpen ? ({ hasPrice: false } as const) : read;

@@ -61,6 +61,9 @@ export function featuresOfWord(words: readonly string[], at: number): string[] {
   return [
     ...piecesOf(`<${words[at]}>`, 4),
     ...around,
+    // Names are longer than most words.
+    `long${words[at]!.length}`,
+    ...new Set(words.map((word) => `with${word.slice(-2)}`)),
     `at${Math.min(at, 4)}`,
     `left${Math.min(words.length - at, 3)}`,
     `${near(-1).slice(-1)}+${words[at]!.slice(-1)}`,

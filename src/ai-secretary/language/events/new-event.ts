@@ -4,10 +4,10 @@ import { daysOfJob, firstDayOf, isInTitle } from '../../../books/titles/appointm
 import { withDiscount } from '../../../books/titles/discount';
 import { certainMoney, moneyOptions } from '../../../books/titles/money';
 import { daysToRemind } from '../../../books/titles/money-to-come';
-import { hasProduct, isNoSale } from '../../../books/titles/priced-parts';
+import { hasProduct, isNoSale, namesGoods } from '../../../books/titles/priced-parts';
 import { type PricedTitle, parseScheduleSmartTitle } from '../../../books/titles/smart-title';
 import { isMovedBefore } from '../../../books/titles/spending';
-import { clientOfTitle } from '../../../books/titles/title-client';
+import { clientOfTitle, withoutNames } from '../../../books/titles/title-client';
 import { unsaidSum } from '../../../books/titles/unsaid-sum';
 import { spokenDay } from '../../../core/values/dates';
 import { withToParticle } from '../../../core/values/hangul';
@@ -16,7 +16,6 @@ import { orderInMessage, withoutTalk } from '../../../korean/chat';
 import type { DaySpan } from '../../../korean/days';
 import { IN_PAST } from '../../../korean/looking';
 import { hasSum } from '../../../korean/money/amounts';
-import { isBill } from '../../../korean/own-costs';
 import type { Span } from '../../../korean/span';
 import { collapseSpaces, withoutSpans, wordsLeft } from '../../../korean/text';
 import { PART } from '../../../korean/times';
@@ -42,9 +41,9 @@ function isNewEvent(reading: Reading, facts: Facts): boolean {
   if (OPENS_WINDOW.test(text)) return false;
   if (isCalendarOrder(reading.facts)) return true;
   if (reading.isQuoteDraftRequest) return false;
-  // 14일에 주차비 2만원 쓴 거 적어줘, 30일에 볼트 산거 4만원 넣어줘
-  const isSpent = verbs.some(({ verb, mood }) => verb === 'buy' && mood === 'modifier');
-  if (facts.amounts.length && (isSpent || isBill(wordsLeft(text, times)))) return false;
+  // 14일에 주차비 2만원 쓴 거 적어줘, 어제 그 집 30만원 적어줘: money, and nothing to be done.
+  const namesJob = verbs.some(isWork) || namesGoods(withoutNames(wordsLeft(text, facts.amounts)));
+  if (facts.amounts.length && (!namesJob || likelihood('income', text) < 0.1)) return false;
   if (hasSense(facts, 'sale', 'purchase', 'credit', 'order', 'book', 'offCalendar')) return false;
   // Notes, photos and prices are no jobs: 하늘카페 시공 사진 올려줘.
   if (/포스트잇|메모에|메모로|사진|얼마/.test(text)) return false;
@@ -331,7 +330,7 @@ export function readTitledJob(reading: Reading): ParsedIntent | undefined {
   const isNamed = hasGoods || spans.some(({ kind }) => kind === 'party');
   if (MAY_ASK.test(title) || REPORTS.test(title)) return undefined;
   // 수고했어 오늘, 어제 갔다왔지, 간판값 30만원 떼였어: it tells of what has been, and of money that isn't known.
-  const isTold = TELLS.test(title);
+  const isTold = TELLS.test(title) || TELLS.test(reading.text);
   const isPlanned =
     (times.length > 0 && !isTold) ||
     days.some(

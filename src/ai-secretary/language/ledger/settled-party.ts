@@ -1,8 +1,6 @@
 /** Money that has settled what is open: 하늘카페 입금됨. */
 import { claimOn } from '../../../books/rules/ledger/ledgers';
-import { moneyOptions } from '../../../books/titles/money';
 import { sumsIn } from '../../../books/titles/named-sums';
-import { portionsIn } from '../../../books/titles/payment-note';
 import { unsaidSum } from '../../../books/titles/unsaid-sum';
 import type { Span } from '../../../korean/span';
 import { isOfMoney } from '../../../korean/verbs';
@@ -83,8 +81,7 @@ export function readSettledParty(reading: Reading, isAnyhow = false): ParsedInte
   const paymentMethod = methodOf(text, facts);
   // 하늘카페한테 돈 받음
   const role = ARRIVES.test(text.slice(last.start, last.end)) ? 'payer' : roleOf(reading);
-  const [part] = portionsIn(text)[0] ? moneyOptions(text, vendorName) : [];
-  const amount = part?.kind === 'received' ? part.sum : unsaidSum(text, vendorName, role && role === 'payer');
+  const amount = unsaidSum(text, vendorName, role && role === 'payer');
   return intent('settle_party', {
     vendorName,
     ...(amount && { amount }),

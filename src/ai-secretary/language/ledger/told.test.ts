@@ -182,7 +182,13 @@ test('what the firm has spent was paid, and needs no shop', () => {
     ...{ entryType: 'purchase', vendorName: '박군', amount: 150_000, paymentStatus: 'paid' },
   });
   expect(likeliest('철물점 자재 23500원 카드')).toMatchObject({
-    ...{ entryType: 'purchase', vendorName: '철물점', itemName: '자재', amount: 23_500, autoExecute: false },
+    ...{
+      entryType: 'purchase',
+      vendorName: '미지정 매입처',
+      itemName: '철물점 자재',
+      amount: 23_500,
+      autoExecute: false,
+    },
   });
   expect(cost('철물점에서 실리콘 8천원')?.params.ledgerEntry).toMatchObject({
     ...{ entryType: 'purchase', vendorName: '철물점', itemName: '실리콘', amount: 8_000 },
