@@ -739,7 +739,7 @@ test.each([
   ['대한아크릴에서 수금 와서 10만원 줬어', 'payment', '대한아크릴', 'paid'],
   ['대한아크릴에서 전화와서 10만원 보냈어', 'payment', '대한아크릴', 'paid'],
   ['대한아크릴 외상 10만원 갚고 왔어', 'payment', '대한아크릴', 'paid'],
-  ['대성자재 외상값 10만원 갚음', 'payment', '대성자재', 'paid'],
+  ['대성자재 외상값 10만원 갚음', 'purchase', '대성자재', 'paid'],
   ['새봄분식 외상값 10만원 갚음', 'collection', '새봄분식', 'paid'],
   ['대한아크릴에서 아크릴 10만원 보내줬어', 'purchase', '대한아크릴', 'unpaid'],
   [`대한아크릴에서 ${PARTY} 간판 아크릴 10만원 샀어`, 'purchase', '대한아크릴', 'unpaid'],
@@ -749,7 +749,7 @@ test.each([
   ['대한아크릴 자재값 10만원 카드로 결제했어', 'payment', '대한아크릴', 'paid'],
   [`동네철물점에서 ${PARTY} 본드 10만원 샀어`, 'purchase', '동네철물점', 'unpaid'],
   [`${PARTY} 현장 동네철물점에서 본드 10만원 결제함`, 'purchase', '동네철물점', 'paid'],
-  [`${PARTY} 현장 본드 10만원 카드로 긁음`, undefined, undefined, undefined],
+  [`${PARTY} 현장 본드 10만원 카드로 긁음`, 'purchase', '미지정 매입처', 'paid'],
   [`${PARTY} 현장 주차비 10만원 냈어`, 'purchase', '미지정 매입처', 'paid'],
   // Who works gets wages, known or not.
   [`${PARTY} 박씨 일당 10만원 입금했어`, 'purchase', '박씨', 'paid'],

@@ -44,6 +44,8 @@ const WORDS = {
   SHOP: { 대박철물: '대박철물', 동네철물점: '동네철물점', 만물상사: '만물상사', 서울목재: '서울목재' },
   // Nobody knows yet whether they buy or sell.
   NEWCOMER: { 대림LED: '대림LED', 한진크레인: '한진크레인', 바다횟집: '바다횟집' },
+  // Names that end as costs do: 용달비.
+  GUEST: { 명가갈비: '명가갈비', 하얀나비: '하얀나비' },
   WORKER: { 김목수: '김목수', 박씨: '박씨', 이반장: '이반장', 최기사: '최기사' },
   // Of these nobody keeps accounts by shop.
   COST: Object.fromEntries(
@@ -116,6 +118,7 @@ const MEANINGS: [card: [type: string, party: Token, status: string] | 'no card',
     ['VENDOR(에서|) SUPPLY SUM (가져왔는데 월말 결제야|가져왔고 다음달 결제예요|월말 결제)'],
   ],
   // 잔금 of what nobody has billed: a sale that is paid.
+  [['sales', 'GUEST', 'paid'], ['GUEST 간판 SUM 현금']],
   [['sales', 'NEWCOMER', 'paid'], ['NEWCOMER 간판 (다 달았고|) 잔금 SUM(도|) (받았어|입금됐어)']],
   [
     ['payment', 'VENDOR', 'paid'],
@@ -141,8 +144,6 @@ const MEANINGS: [card: [type: string, party: Token, status: string] | 'no card',
       'SUPPLY SUM 가져왔는데 월말 결제야',
       'CLIENT 잔금 SUM (시공 후 입금|설치 끝나고 현금|완료 후 이체)',
       'CLIENT SIGN SUM 내일 현금',
-      // Names that end as costs do: 용달비.
-      '(명가갈비|하얀나비) 간판 SUM 현금',
     ],
   ],
 ];

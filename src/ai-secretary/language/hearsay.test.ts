@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { aDocument, booksOf } from '../../../test/ledger';
 import { parseLocalKoreanCommand } from './rules';
 
 const read = (text: string) =>
@@ -35,6 +36,7 @@ test('what others have paid or asked is neither booked nor proposed', () => {
 });
 
 test('a payment that somebody reports is one', () => {
+  booksOf(aDocument('sales', 300_000));
   for (const told of [
     '하늘카페 20만원 입금했대',
     '하늘카페에서 20만원 보냈대',

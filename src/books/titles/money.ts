@@ -37,7 +37,16 @@ import {
 } from './named-sums';
 import { isOfOpenJob, paysPlannedJob } from './open-job';
 import { askedPart, hasNote, paymentNotesIn, portionsIn, shareOf } from './payment-note';
-import { isByClient, isHandedOver, isOwnBill, mayBePaid, payoutIn, saysPaidByUs } from './payout';
+import {
+  isByClient,
+  isHandedOver,
+  isOwnBill,
+  mayBePaid,
+  namesOnlyCosts,
+  payoutIn,
+  roleInPayment,
+  saysPaidByUs,
+} from './payout';
 import { isPlannedWork } from './planned';
 import {
   CHANGES_PRICE,
@@ -144,8 +153,15 @@ function buyerIn(text: string, chosen: string): string {
 /** "이월 만복상회", "옛날장부 진미식당": that word is nobody's name. */
 const STARTS_EARLIER = new RegExp(`^\\S*(?:${EARLIER})\\S*\\s+`);
 
+/** "메뉴판 받았어 30만원" */
+const endsInReceivedSum = (text: string) =>
+  findAmounts(text).some(
+    ({ start, end }) =>
+      !text.slice(end).trim() && /(?:받[았음]|계산했)[가-힣]*\s*$/.test(text.slice(0, start)),
+  );
 /** Also "계약금 50 받음" and "도배 120에 끝냈고 다 받았어", where the sum has no unit. */
 const saysCome = (text: string) =>
+  endsInReceivedSum(text) ||
   hasNote(
     findAmounts(text)[0] ? text : text.replace(/\d(?=(?:에\s.*)?\s+(?:다\s+)?[가-힣]+$)/, '$&만'),
     'come',
@@ -189,11 +205,21 @@ function kindsByBooks(text: string, party: string, sums: readonly number[], isOf
     ...(isOrder ? (['billed'] as const) : []),
   ];
   const sold: MoneyKind[] = hasCome ? ['paid', 'billed'] : [...asked, 'paid'];
+  const role = roleInPayment(text, party);
+  const isOfGoods = namesGoods(withoutNames(text));
+  const mayBeSent = !isOfGoods && role !== 'payer' && hasToPay(party) && HAS_SENT.test(text);
   // A supplier who owes nothing has sent nothing back.
-  const owes = !isSupplier(party) || claim.total > 0 || findVerbs(text).some(({ verb }) => verb === 'refund');
-  const settled: MoneyKind[] = party
-    ? [...(isSupplier(party) ? ['repaid' as const] : []), ...(owes ? ['received' as const] : [])]
-    : [];
+  const owes = claim.total > 0 || findVerbs(text).some(({ verb }) => verb === 'refund');
+  const isFromSupplier = role === 'payer' && HAS_SENT.test(text);
+  const settled: MoneyKind[] = isSupplier(party)
+    ? isFromSupplier
+      ? ['received', 'repaid']
+      : ['repaid', ...(owes ? (['received'] as const) : [])]
+    : party
+      ? ['received', ...(mayBeSent ? (['repaid'] as const) : [])]
+      : [];
+  if (role === 'payee' && !isOfGoods)
+    return [...new Set<MoneyKind>(['repaid', 'spent', ...settled, ...sold])];
   if (isOldDebt(text)) {
     if (hasCome && isOfBooks) return [...settled, 'carried', 'billed'];
     // "대한아크릴 지난달 외상 50만원 정리" pays what is open with them.
@@ -204,6 +230,9 @@ function kindsByBooks(text: string, party: string, sums: readonly number[], isOf
     // "작년 12월 공구렌탈 11만원 냄"
     return ['carried', ...settled, 'billed', ...(/이월|미수/.test(text) ? [] : (['spent'] as const))];
   }
+  // "대한아크릴 자재 34만원 들어옴"
+  if (isSupplier(party) && !gotBack(text) && HAS_ARRIVED.test(text) && namesOnlyCosts(withoutNames(text)))
+    return ['spent', ...sold];
   if (isSupplier(party) && gotBack(text)) return ['received', 'spent', ...sold];
   // "하늘카페 크레인 25만원": what a job takes is a cost, whatever its client owes.
   // But "베란다 페인트 45만원 입금" pays for that job, where just so much is owed.
@@ -211,6 +240,10 @@ function kindsByBooks(text: string, party: string, sums: readonly number[], isOf
   if (isOfBooks && (!isSpent || isSupplier(party) || isPaidBack)) return [...settled, ...sold, 'spent'];
   return isSpent ? ['spent', ...sold, ...settled] : [...sold, ...settled, 'spent'];
 }
+
+/** Whoever is named may have sent it, or got it. But 보냈대 is said of somebody else. */
+const HAS_SENT = /(?<![가-힣])(?:(?:송금|이체)(?:\s?완료)?[함했]|보[냄냈])(?!대)/;
+const HAS_ARRIVED = new RegExp(wordsFor('came'));
 
 /** "대성전기 18만원 월요일에 보내야 돼": the debt stands in the books, so nothing new is bought, and nothing is paid yet. */
 const owesNamedSum = (text: string, party: string) =>
@@ -572,10 +605,8 @@ function hasOpenWords(text: string, from?: number): boolean {
 }
 
 /** "서울식당 잔금 70만원 받음" while just that is owed: words and books agree, so nobody is asked. */
-export function certainPayment(
-  text: string,
-  [likeliest, other]: readonly MoneyOption[],
-): MoneyOption | undefined {
+export function certainPayment(text: string, options: readonly MoneyOption[]): MoneyOption | undefined {
+  const [likeliest, other] = options;
   const { kind, sum = 0, party = '' } = likeliest ?? {};
   if (likeliest?.isAnybodys) return undefined;
   if (likeliest?.isRest || other?.isRest) return other ? undefined : likeliest;
@@ -585,6 +616,8 @@ export function certainPayment(
   }
   const isReceived = kind === 'received';
   if (!party || (!isReceived && kind !== 'repaid')) return undefined;
+  // "하늘카페 30만원 송금했어"
+  if (isReceived && options.some((option) => option.kind === 'repaid')) return undefined;
   if (!(isReceived ? saysCome(text) : saysPaidByUs(text))) return undefined;
   const claim = claimOn(party, isReceived);
   const [told, rest] = withoutRest(text);

@@ -27,7 +27,7 @@ const LEAST_BARE = 9999;
 const UNITS: Record<string, number> = { 백: 1_000_000, 천: 10_000_000, 만: 10_000 };
 /** The 62 of "간판 62" and "간판62", the 1.2백 of "간판 1.2백", 3백5, but neither 600각 nor P5 */
 const FIGURE = new RegExp(
-  String.raw`(?<![\d백천만A-Za-z.,:~∼-])(\d{1,3}(?:,\d{3})+|\d+(?:\.\d)?)(?:([백천만])([1-9])?(?!\d)|(?=(?:으?로|에서?|은|인데|${wordsFor('came')})?(?![\d가-힣A-Za-z.%-])|추가))`,
+  String.raw`(?<![\d백천만A-Za-z.,:~∼-])(\d{1,3}(?:,\d{3})+|\d+(?:\.\d)?)(?:([백천만])([1-9])?(?!\d)|(?=(?:으?로|에서?|은|인데|${wordsFor('came')})?(?![\d가-힣A-Za-z.%~∼-])|추가))`,
   'g',
 );
 /** "간판 3" are three, and "각 2.5" is 25,000원. */
@@ -193,7 +193,8 @@ function totalOf(text: string, sums: readonly number[], amounts: readonly Amount
   const isWhole =
     (areTwoPayments(text, amounts) && !knownClientIn(text)) ||
     amounts.some(({ role }) => role === 'total') ||
-    /\d\S*\s?중(?!도)/.test(text);
+    // 120만원 중에 40만원, 30만원인가 40만원인가
+    /\d\S*(?:\s?중(?!도)|인[가지]\s)/.test(text);
   if (isWhole) return 0;
   // Of "간판 60만원 계약금 20만원" one is a part of the other, of "배너 9만원 시트 5만원 외상" none.
   const parts = ['deposit', 'included', ...(REST.test(text) ? ['balance'] : [])];

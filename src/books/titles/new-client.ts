@@ -26,6 +26,7 @@ import {
   EMPLOYEE,
   FAMILY,
   FIRM_KIND,
+  HIRED_PERSON,
   isAct,
   isBookWord,
   isFirmKind,
@@ -252,6 +253,8 @@ function knownOf(word: string): number {
 const isTransfer = isWordFor('transfer');
 /** Whatever stands before a bare 미용실 or 1203호 belongs to it, unless nobody at all would be called so. */
 const HARDLY = -7;
+/** 아중리, 중화산동 */
+const IS_QUARTER = /^[가-힣]{1,4}(?:동|(?<!거)리)$/;
 /** A name may begin with it, though by itself it names nobody: 상동 스시나라, 카페 온기. */
 const isPlaceBefore = (word: string) =>
   isDistrict(word) ||
@@ -336,9 +339,14 @@ export function guessNewClient(typed: string): string {
   const certain = all.findIndex(
     (one, at) => one > 4 && !PERSON.test(withoutParticle(said[at]!)) && !isDistrict(said[at]!),
   );
-  const best = certain < 0 ? all.indexOf(Math.max(...all)) : certain;
+  // Of "래미안 201호 도배 120만원 김반장" the house: he is sent there.
+  const others = all.map((one, at) => (HIRED_PERSON.test(said[at]!) ? -1 : one));
+  const likeliest = Math.max(...others) > 0 ? others : all;
+  const best = certain < 0 ? likeliest.indexOf(Math.max(...likeliest)) : certain;
   if (!(all[best]! > 0)) return '';
   const isWhole = (word: string) => withoutParticle(word) !== word || isBeside(word);
+  // 카페 달그락
+  const isKindOf = (at: number) => isFirmKind(said[at - 1]!) && odds[at]! > 0;
   const endFrom = (from: number) => {
     let end = from + 1;
     const isBelow = (at: number) =>
@@ -354,17 +362,20 @@ export function guessNewClient(typed: string): string {
       end < said.length &&
       isBelow(end) &&
       !isWhole(said[end - 1]!) &&
-      goesOn(said.slice(from, end), said[end]!, said[end + 1])
+      (isKindOf(end) || goesOn(said.slice(from, end), said[end]!, said[end + 1]))
     )
       end++;
     return end;
   };
+  // 이말숙 of "봉선동 이말숙씨댁": where she is tells her from nobody.
+  const standsAlone = (at: number) => isNameByItself(withoutParticle(said[at]!));
   const mayBegin = (at: number) =>
     all[at]! > -Infinity &&
-    !(isDistrict(said[at]!) && isNameByItself(withoutParticle(said[at + 1]!))) &&
-    ((odds[at]! > (isNameByItself(withoutParticle(said[at + 1]!)) ? 1 : -3.5) && !isThing(said[at]!)) ||
+    !((isDistrict(said[at]!) || IS_QUARTER.test(said[at]!)) && standsAlone(at + 1)) &&
+    ((odds[at]! > (standsAlone(at + 1) ? 1 : -3.5) && !isThing(said[at]!)) ||
       isPlaceBefore(said[at]!) ||
       (isAnybody(withoutParticle(said[at + 1]!)) &&
+        !isKindOf(at + 2) &&
         odds[at]! > HARDLY &&
         said[at]!.length > 1 &&
         !isBookWord(said[at]!) &&
@@ -389,7 +400,7 @@ function withResidentBehindDoor(text: string): string {
 const HOME = new RegExp(`${HOUSEHOLD.source}|[가-힣]집$`);
 const ROLE = '(?:사장|대표|원장|실장|점장|소장)';
 /** 최영호사장님, 윤재호씨 */
-const ADDRESSED_NAME = new RegExp(`^(${FAMILY}[가-힣]{2})(?:${ROLE}님?|(?<!글)씨)$`);
+const ADDRESSED_NAME = new RegExp(`^(${FAMILY}[가-힣]{2})(?:${ROLE}님?|(?<!글)씨)(?:댁|네)?$`);
 
 function isPrivate(name: string, isPerson: (name: string) => boolean): boolean {
   const called = name.trim().split(/\s+/).at(-1) ?? '';
@@ -416,8 +427,11 @@ export function addressOf(name: string, otherwise: string): string {
 }
 
 const isNamedShop = (word: string) => isShop(word) && !isAnyShop(word);
-/** 이말숙 of "봉선동 이말숙": where they are tells them from nobody. */
-const isNameByItself = (word: string) => isNamedShop(word) || isFullName(word);
+/** 맑은샘의원, 이말숙씨댁 */
+function isNameByItself(word: string): boolean {
+  const person = word.replace(/(?<=...)(?:씨|님|씨?[댁네])$/, '');
+  return isNamedShop(word) || (isFullName(person) && !isCalledByTitle(person));
+}
 
 /** What nobody would take for goods, even if nothing else is said. */
 export const soundsLikeCustomer = (name: string): boolean =>

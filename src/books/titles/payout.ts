@@ -27,13 +27,14 @@ import {
   withNamesJoined,
   withoutEffort,
 } from '../../korean/trade-words';
-import { endsClause, findVerbs, type VerbSpan } from '../../korean/verbs';
+import { endsClause, findVerbs, isOfMoney, type VerbSpan } from '../../korean/verbs';
 import { isWordFor, wordsFor } from '../../korean/vocabulary';
 import { isWages } from '../documents/carry-over';
-import { isSupplier } from '../party/directory';
+import { isOnlySupplier, isSupplier } from '../party/directory';
 import { isOwed } from '../rules/claims/instalments';
 import { claimOn } from '../rules/ledger/ledgers';
 import { appointmentIn, dueDayIn } from './appointment';
+import { clauseStarts } from './clauses';
 import { guessNewClient, HOUSEHOLD, isAnyShop, namedIn, withoutParticle } from './new-client';
 import { hasInvoice, hasNote, portionsIn } from './payment-note';
 import { isOldDebt } from './priced-parts';
@@ -43,7 +44,7 @@ import { withoutUnitPrice } from './told-sums';
 // ---- whether it is paid
 
 /** "외상값 30만원 갚음" pays what was owed. */
-const OWED = new RegExp(`${wordsFor('credit', 'owedByUs', 'unpaid')}(?!값)|달아\\s?[놨놓둠뒀]`);
+const OWED = new RegExp(`${wordsFor('credit', 'owedByUs', 'unpaid')}(?!값|대금)|달아\\s?[놨놓둠뒀]`);
 const OUTSOURCED = new RegExp(wordsFor('outsourced'));
 
 /** "콘센트 20만원 매입", "각재 샀어" */
@@ -253,7 +254,7 @@ function strangerIn(title: string, parties: readonly Named[], isPaidOut: boolean
   const sender = hasInvoice(title) ? typed.find((word) => /(?:에서|한테서?)$/.test(word)) : undefined;
   const hasSold = hasInvoice(title) && parties.length === 1 && !words.some(isName);
   const isHired = (word: string, at: number) =>
-    (isOutsourced(words[at - 1] ?? '') && isName(word)) ||
+    (isOutsourced(words[at - 1] ?? '') && isNamed(word)) ||
     // "하청 시공 정사장"
     (PERSON.test(word) && words.slice(0, at).some(isOutsourced));
   const isSeller = (word: string, at: number) => isNamed(word) && ((!at && maySell(word)) || isDealer(word));
@@ -293,6 +294,28 @@ export function namedPayee(title: string): string {
 const IS_BY_CLIENT =
   /(?:님|고객|손님|주인|세입자|건물주|사장|대표|원장|사모)(?:이|가|께서)(?![가-힣])|(?<=[가-힣])(?:(?<!점)심|셨[가-힣]*|시고|시네요?)(?![가-힣])|준(?:대|다고|다네)(?:요|\s?[함했]\S*)?(?![가-힣])/;
 export const isByClient = (text: string) => IS_BY_CLIENT.test(text);
+
+const BY_PARTY = /(?:에서|에게서|한테서|가|이|께서)$/;
+const TO_PARTY = /(?:에게|한테|에)$/;
+/** Whom the particle behind a name makes the one who pays, or is paid. 하늘스카이: the 이 of a name is no particle. */
+export function roleOf(said: string, name: string): 'payer' | 'payee' | undefined {
+  if (name.replace(/\s/g, '').includes(said.replace(/\s/g, ''))) return undefined;
+  if (BY_PARTY.test(said)) return 'payer';
+  return TO_PARTY.test(said) ? 'payee' : undefined;
+}
+/** 결제했어, 카드 긁음: said of who buys. Money that is owed is sent or given as well. */
+export const PAID_IN_SHOP = /결[제재]|긁|카드/;
+/** "하늘카페에서 20만원 보냄", "하늘카페 사장님한테 10만원 주고 옴"; but of "한길옵셋에서 전단 찾아왔고 | 14만원 이체했어" it was the firm. */
+export function roleInPayment(typed: string, client: string) {
+  const verb = findVerbs(typed).findLast(isOfMoney);
+  if (!client || verb?.verb !== 'pay' || PAID_IN_SHOP.test(typed)) return undefined;
+  const text = typed.slice(clauseStarts(typed).findLast((start) => start <= verb.start));
+  const span = clientsIn(text).find(({ name }) => name === client);
+  const said = span
+    ? text.slice(span.start, span.end)
+    : wordsIn(text).find((word) => word.startsWith(client));
+  return said && roleOf(said.trim(), client);
+}
 /** 받음, 들어옴, 입금됨; but 입금해줌 is said of both directions, and 영수증 받음 of no money. */
 const hasCome = (text: string, { verb, isNegated, start, end }: VerbSpan) =>
   verb === 'receive' &&
@@ -304,8 +327,17 @@ const hasCome = (text: string, { verb, isNegated, start, end }: VerbSpan) =>
 const hasSold = (text: string, { verb, isNegated, start }: VerbSpan) =>
   verb === 'sell' && !isNegated && text.startsWith('팔', start);
 
+/** "하늘카페에서 현수막을 주문했어": a customer has ordered it from the firm. */
+const isOrderedBy = (text: string, { name, start, end }: Named) =>
+  /주문/.test(text) &&
+  !isSupplier(name) &&
+  namesSale(text.replace(/[을를](?![가-힣])/g, '')) &&
+  roleOf(text.slice(start, end).trim(), name) === 'payer';
+
 const tellsOfIncome = (text: string) =>
-  isByClient(text) || findVerbs(text).some((verb) => hasCome(text, verb) || hasSold(text, verb));
+  isByClient(text) ||
+  clientsIn(text).some((client) => isOrderedBy(text, client)) ||
+  findVerbs(text).some((verb) => hasCome(text, verb) || hasSold(text, verb));
 
 /** What is open with a supplier already, or was asked for by him: 외상값, 미수금 30만원 입금 부탁드립니다 */
 const OF_DEBT = new RegExp(`${wordsFor('owed', 'rest')}|외상대금|밀린|나머지|남[은음았아]|부탁|바랍`);
@@ -339,8 +371,10 @@ function isNewPurchase(text: string, payee: string, parties: readonly Named[]): 
   // "대림도기 타일 64만원인데 20만원 선지급", "김반장 40만원 보냄 하늘카페"
   const isForSite = isHandedOver(text) && parties.some(({ name }) => !isSupplier(name));
   const isPart = findAmounts(withoutUnitPrice(text)).length > 1 || portionsIn(text, true).length > 0;
+  // "현수막 2장 6만원 삼원아크릴 외상": they may have bought them.
+  const isSale = !isOnlySupplier(payee) && namesSale(wordsLeft(text, parties));
   const isNew =
-    saysOwedByUs(text) ||
+    (saysOwedByUs(text) && !isSale) ||
     isWages(text) ||
     isHiredForDays(text) ||
     isForSite ||
@@ -348,6 +382,8 @@ function isNewPurchase(text: string, payee: string, parties: readonly Named[]): 
     isPaidForGoods(text, payee, parties);
   return isNew && !OF_DEBT.test(text);
 }
+
+const isOnlyOnCredit = (text: string) => OWED.test(text) && !isBuying(text) && !paymentsIn(text)[0];
 
 /** Somebody new surely gets the money: he is hired, or is named as its receiver. */
 function isSurelyPaid(payee: string, text: string, parties: readonly Named[]): boolean {
@@ -367,7 +403,8 @@ function isSurelyPaid(payee: string, text: string, parties: readonly Named[]): b
       (BY_US.test(text) && mayBePaid(payee)) ||
       isForTime ||
       parties.length > 0 ||
-      namesOnlyCosts(words.join(' ')))
+      // "대림LED 모듈 27만원 외상" says nothing of who owes it.
+      (namesOnlyCosts(words.join(' ')) && !isOnlyOnCredit(text)))
   );
 }
 

@@ -40,10 +40,13 @@ export function tellsOfOpenMoney(text: string, party: string): boolean {
   if (!party) return false;
   const claim = claimOn(party, !isSupplier(party));
   const amounts = findAmounts(text);
-  const isRest = amounts.some(({ role }) => role === 'balance' || role === 'deposit');
+  const words = withoutNames(wordsLeft(text, amounts));
+  // "하늘카페 목공 추가 50만원 외상" is sold on credit.
+  const isOnCredit =
+    namesGoods(words) && (findVerbs(text).some(isOfMoney) ? /외상으로/ : /외상(?!값|대금)/).test(text);
+  const isRest = !isOnCredit && amounts.some(({ role }) => role === 'balance' || role === 'deposit');
   const isOpen = claim.total > 0 || claim.planned > 0;
   const isSame = amounts.some(({ value }) => isOwed(claim, value));
-  const words = withoutNames(wordsLeft(text, amounts));
   // "한길조명 레일등 열개 17만원": whatever that is, it was bought.
   const countsGoods = isSupplier(party) && findQuantities(words).some(({ measure }) => measure === '개');
   // "간판 설치 끝났고 66만원 먼저 들어옴": the rest is still to come.

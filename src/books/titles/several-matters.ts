@@ -87,7 +87,8 @@ function likelyIn(text: string) {
   const words = starts.flatMap((from, at) =>
     likelyNames(text.slice(from, starts[at + 1]).replace(ENDS, '')).map(({ word, start, likelihood }) => ({
       ...{ name: withoutParticle(word), likelihood, start: from + start, end: from + start + word.length },
-      isBeforeSum: /^\s\d/.test(text.slice(from + start + word.length)),
+      // But 다온학원 3층
+      isBeforeSum: /^\s\d[\d,.]*(?:[천백만원]|\s|$)/.test(text.slice(from + start + word.length)),
     })),
   );
   // But 디씨 is no Mr 디.
@@ -98,7 +99,7 @@ function likelyIn(text: string) {
   const isRow = words.some((word) => word.isBeforeSum && seemsNamed(word));
   // 참숯골 80만 입금 / 별내음 25만 입금, 박기공 28만 조공 16만: what stands where others are named is rather a name.
   const isAlike = ({ name, likelihood, isBeforeSum }: (typeof words)[number]) =>
-    isRow && isBeforeSum && (likelihood > 0.02 || isWorker(name));
+    isRow && isBeforeSum && (likelihood > 0.05 || isWorker(name));
   // 늘봄세탁소 까치문구 5만씩, but not 늘봄세탁소 시트 5만씩
   const isBesideName = ({ name, start, likelihood, isBeforeSum }: (typeof words)[number]) =>
     isBeforeSum &&

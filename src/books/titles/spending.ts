@@ -60,6 +60,7 @@ import {
   namesSale,
   partiesIn,
   payoutIn,
+  roleInPayment,
   saysOwedByUs,
   saysPaidByUs,
   sellsGoods,
@@ -253,7 +254,7 @@ export function isSpentByFirm(title: TitleOfSum): boolean {
 const COUNTS_WORKERS = new RegExp(
   String.raw`(?<![가-힣])(?:알바생?|용역|사람|${wordsFor('worker', 'craft')})\s?(?:(?:\d|[한두세네])\s?(?:명|인|품|공수)|[둘셋넷](?:이서?)?(?![가-힣]))|[가-힣]반장(?:팀|네|\s외)|(?<![가-힣])[가-힣][씨군](?:이?랑|하고|[와과,])?\s[가-힣][씨군](?![가-힣])`,
 );
-export const isForHands = (title: string) => isWages(title) || COUNTS_WORKERS.test(title);
+const isForHands = (title: string) => isWages(title) || COUNTS_WORKERS.test(title);
 
 /** "전기공사 하청 250만원" says for what the cost was paid. With a price, the cost is all that the job took. */
 export function namesItsCost({ title, amount, expense_amount }: CalendarEvent): boolean {
@@ -307,6 +308,8 @@ const tellsOfCost: Says = (text, client) =>
   // 거래처 돌릴 달력 맞췄어. 14만원 냈음: nobody is named who could have paid the firm.
   (!client && WAS_PAID.test(text) && !guessNewClient(text)) ||
   BY_DAY.test(text) ||
+  (isWages(text) && /(?<![가-힣])[줬줌]/.test(text)) ||
+  roleInPayment(text, client) === 'payee' ||
   COUNTS_WORKERS.test(text) ||
   paysTradesman(text) ||
   ((isWages(text) || IS_HANDED_OVER.test(text)) && tradesmanIn(withoutNames(text)) !== '') ||
@@ -351,7 +354,7 @@ const namesWhatIsBought: Says = (text, client) => {
 };
 
 /** "성우광고에 후광채널 11자 121만원 나갔어": to a customer goes what he has bought, unless it is what his job takes. */
-export const wentToCustomer: Says = (text, client) =>
+const wentToCustomer: Says = (text, client) =>
   client !== '' &&
   !isSupplier(client) &&
   /(?<![가-힣])나[갔감간]/.test(text) &&
@@ -367,7 +370,10 @@ const EVIDENCE: readonly (readonly [isSpent: boolean, says: Says])[] = [
   // "김순자 싱크대 5만원 받았고 문고리는 나중에", "김순자 창틀 실리콘 9만원 내일 준대"
   [
     false,
-    (text, client) => client !== '' && !isSupplier(client) && (HAS_COME_IN.test(text) || isByClient(text)),
+    (text, client) =>
+      client !== '' &&
+      !isSupplier(client) &&
+      (HAS_COME_IN.test(text) || isByClient(text) || roleInPayment(text, client) === 'payer'),
   ],
   [false, wentToCustomer],
   [true, tellsOfCost],
@@ -382,7 +388,7 @@ export const isSpentByWords = (text: string, client: string): boolean | undefine
 export function seemsSpent(text: string, client: string): boolean {
   const [isSpent, says] = evidenceIn(text, client) ?? [];
   // On which side a party stands, the books know better.
-  if (client || clientOfTitle(text, '').open) return isSpent ?? false;
+  if (resolveParty(client).exists || clientOfTitle(text, '').open) return isSpent ?? false;
   if (isSpent === undefined) return incomeOf(text, customerAmong(text), text) < 0.5;
   const before = says === namesWhatIsBought && !OF_FIRM.test(text) ? LIKELY : KNOWN;
   return likelihood('income', text, isSpent ? -before : before) < 0.5;
@@ -407,20 +413,21 @@ function incomeWith(text: string, party: string): number {
   if (isKnown && isOnlySupplier(party)) return likelihood('income', text, -KNOWN);
   const customer = party || customerAmong(text);
   // 명함 다시 찍은 거 4만원 카드: nobody is named who might have paid the firm.
-  const named = customer ? 0 : -SEEMING;
+  const named = roleInPayment(text, party) === 'payer' ? KNOWN : customer ? 0 : -SEEMING;
   // 카페 루미나에서 스티커 찾아갔어요 9만원: who is named so may be either.
   const isSpent =
     payoutIn(text) !== undefined || hasInvoice(text) || (tellsOfCost(text, party) && !isFromSeller(text));
-  return likelihood('income', text, named - (isSpent ? KNOWN : seemsCost(text, party) ? LIKELY : 0));
+  // 새움학원 배너 가져갔는데 아직 안 줬어: a customer may owe it.
+  const isOwed = saysOwedByUs(text) ? (soundsLikeCustomer(party) ? SEEMING : LIKELY) : 0;
+  return likelihood('income', text, named - (isSpent ? KNOWN : isCostByWords(text, party) ? LIKELY : isOwed));
 }
-const seemsCost: Says = (text, party) => isCostByWords(text, party) || saysOwedByUs(text);
 const isCostByWords: Says = (text, party) =>
   tellsOfCost(text, party) || payoutIn(text) !== undefined || OF_FIRM.test(text);
 
 /** Whether it is paid is only doubted where nearly everybody says so. */
 const DOUBTFUL = 0.3;
 /** How likely it has moved: "30만원 회수", "20만원 찍혔어" say so, and of "12/6 입금 약속" nothing has yet. */
-const paidIn = (text: string) =>
+export const paidIn = (text: string) =>
   likelihood('paid', text, hasNote(text, 'come', 'part') || saysPaidByUs(text) ? KNOWN : 0) *
   (1 - likelihood('later', text));
 
@@ -483,6 +490,13 @@ export const isUnlikely = (
 
 /** What the rules take for the likeliest counts for four. */
 const LESS_LIKELY = 0.25;
+/** Whether hardly anybody means money that went the other way. Who has sent it to a client, only the user knows. */
+export const isSideSure = (text: string, kind: string, options: readonly Money[]): boolean =>
+  options.every(
+    (way) =>
+      isPaidOut(way.kind) === isPaidOut(kind) ||
+      (way.kind !== 'repaid' && isUnlikely(text, way, options, LESS_LIKELY)),
+  );
 /** What most people mean who write so comes first. That alone makes nothing certain. */
 export function likelierFirst<Option extends Money>(
   text: string,

@@ -1,30 +1,28 @@
 /** What a sentence books in the ledger: for what, how much and when. */
 import { isPaidForWork, isUntaxedCost, isWages } from '../../../books/documents/carry-over';
-import { isOwed } from '../../../books/rules/claims/instalments';
-import { claimOn } from '../../../books/rules/ledger/ledgers';
 import { dayOfBill } from '../../../books/titles/appointment';
-import { type MoneyKind, type MoneyOption, moneyOptions, readMoney } from '../../../books/titles/money';
+import { certainMoney, type MoneyKind, type MoneyOption, moneyOptions } from '../../../books/titles/money';
 import { isForAll } from '../../../books/titles/named-sums';
 import { portionsIn } from '../../../books/titles/payment-note';
-import { saysOwedByUs } from '../../../books/titles/payout';
-import { isPaidOut, isUnlikely, likelierFirst } from '../../../books/titles/spending';
+import { namesSale, PAID_IN_SHOP, roleOf, saysOwedByUs } from '../../../books/titles/payout';
+import { isPaidOut, isSideSure, likelierFirst, paidIn } from '../../../books/titles/spending';
 import type { DaySpan } from '../../../korean/days';
 import { daysOfMoney, ownDays } from '../../../korean/looking';
 import { partNamedIn } from '../../../korean/money/breakdowns';
 import { methodBeforePrice } from '../../../korean/money/payment-methods';
 import { isSaidInWords } from '../../../korean/names/parties';
+import { isBill } from '../../../korean/own-costs';
 import type { Quantity } from '../../../korean/quantities';
 import type { Span } from '../../../korean/span';
 import { collapseSpaces, withoutSpans, wordsLeft } from '../../../korean/text';
-import { likelihood } from '../../../korean/usage/usage';
 import { isOfMoney } from '../../../korean/verbs';
 import { wordsFor } from '../../../korean/vocabulary';
 import type { AiLedgerSpec, EntryType } from '../../types';
-import { type Facts, isVerb, isWord } from '../facts';
+import { type Facts, hasSense, isVerb, isWord, OF_BOOKS } from '../facts';
 import type { Reading } from '../reading';
 import { asWork } from '../work-done';
-import { goodsOf, isSomebody, isThing } from './goods';
-import { ARRIVES, DEFAULT_ITEMS, ENTRY_TYPES, isOurCost, isTax, moneyTold, PAID_IN_SHOP } from './kinds';
+import { goodsOf, isSomebody } from './goods';
+import { ARRIVES, DEFAULT_ITEMS, ENTRY_TYPES, isOurCost, isTax, kindCalled } from './kinds';
 
 // ---- how much
 
@@ -105,10 +103,7 @@ const isOrderToBook = (span: Span) =>
   (isWord(span) && span.sense === 'book' && /장부|내역|원장/.test(span.text));
 
 /** The sentence as a title of the job form, whose reader tells what the money may be. */
-export function asTitle(
-  { text, facts, parties }: Reading,
-  vendorName: string,
-): [title: string, client: string] {
+function asTitle({ text, facts, parties }: Reading, vendorName: string): [title: string, client: string] {
   const days = facts.days.filter(({ from, to }) => from === to);
   // 하늘카페 선반 추가 35만원 is more work for them, where 현수막 5만원 추가 orders an entry.
   const isMoreWork = (span: Span) =>
@@ -135,8 +130,11 @@ export function boughtElsewhere(option: MoneyOption, reading: Reading): MoneyOpt
   const party = isForClient(reading, option.party) ? '' : option.party;
   // 미지급금 20만원 지급 처리해줘: whoever orders that to be booked has paid.
   const isOrdered = reading.facts.verbs.some((verb) => isOfMoney(verb) && verb.mood === 'order');
-  // 대한아크릴: 아크릴 3장 보냈습니다
-  const hasSent = reading.isVendor?.(party) && reading.facts.verbs.some(({ verb }) => verb === 'send');
+  // 대한아크릴: 아크릴 3장 보냈습니다, 대한아크릴에서 아크릴 보내줬어
+  const hasSent =
+    reading.isVendor?.(party) &&
+    (reading.facts.verbs.some(({ verb }) => verb === 'send') ||
+      (/보[냈냄내]/.test(reading.text) && roleOf(reading.party.said, party) === 'payer'));
   const isPromised = reading.facts.verbs.some((verb) => isOfMoney(verb) && verb.mood === 'coming');
   const isOwed = !isOrdered && (saysOwedByUs(reading.text) || hasSent || isPromised);
   return { ...(isOwed && { received: 0 }), ...option, party };
@@ -217,18 +215,23 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: MoneyK
   const isMoved = hasMoved(facts);
   const days = daysOf(reading);
   const goods = goodsOf(text, { ...facts, spans: spans.filter((span) => !isSomebody(span)) }, sum.counted);
-  const told = moneyTold(reading, vendorName, goods.name.split(' ').filter(isThing).join(' '));
   const likely = optionsFor(reading, vendorName);
   const [first, second] = likely;
+  // 32만원에 해줬는데 반만 받았어: the card names both.
+  if (first?.kind === 'billed' && first.received) return undefined;
   // "잔금 2310 입금" leaves out its 만, as "잔금 30 입금" does.
   if (facts.amounts.some(({ isBare, value }) => isBare && first?.sum === value * 10_000)) return undefined;
-  const kinds = told?.kinds ?? [];
-  // 백소아과 계약금 100만원 입금됐어: the books tell whether it pays a bill or waits for one.
-  const ahead = likely.find(
-    (one) => one.isAhead && (!kinds[0] || isPaidOut(one.kind) === isPaidOut(kinds[0])),
-  );
-  const known = ahead ?? (told?.by === 'open' ? undefined : likely.find((one) => kinds.includes(one.kind)));
-  const kind = known?.kind ?? kinds[0] ?? assumed;
+  const called = kindCalled(reading, isMoved);
+  const sure = certainMoney(asTitle(reading, vendorName)[0], likely);
+  const isVendor = reading.isVendor?.(vendorName) === true;
+  const isOwnCost = (isMoved || isBill(text)) && isOurCost(reading);
+  const hasCome = isMoved || hasSense(facts, 'paid', 'came');
+  // 하늘카페 현수막 3만5천: a price alone is that of a job.
+  const isAboutMoney =
+    hasCome || hasSense(facts, ...OF_BOOKS) || isOwnCost || isVendor || (sure && sure.kind !== 'billed');
+  // 다온타일에 주문하고 57만원 선입금했어
+  const ahead = first?.isAhead && (!called || isPaidOut(called) === isPaidOut(first.kind)) && first.kind;
+  const kind = (ahead || called) ?? (isAboutMoney ? first?.kind : undefined) ?? assumed;
   if (!kind) return undefined;
   const option = likely.find((one) => one.kind === kind);
   const isEarlierDebt = ['carried', 'billed', 'spent'].includes(kind) && first?.kind === 'carried';
@@ -241,20 +244,15 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: MoneyK
   const isNew = reading.newName === vendorName;
   const hasPaid = isMoved && !(ARRIVES.test(text) && verbs.every(({ verb }) => verb !== 'pay'));
   const paid = kind === 'spent' ? option?.received : undefined;
-  const isToldPaid =
-    isSettled ||
-    kind === 'paid' ||
-    isSpent ||
-    (senses.has('paid') && paid === undefined) ||
-    // 한샘대리점 외상 410만원 송금: it was owed until then.
-    (!(senses.has('credit') && (goods.name || !hasPaid)) &&
-      paid === undefined &&
-      ((hasPaid && (told?.by !== 'open' || (isNew && kind === 'spent'))) ||
-        (kind === 'spent' &&
-          (isOurCost(reading) || (!vendorName && likelihood('paid', text) > 0.9)) &&
-          !isNextWage)));
-  // 석고보드 53만원어치 들어왔는데 결제는 아직 안 했어
-  const isPaid = isToldPaid && !(kind === 'spent' && likelihood('paid', text) < 0.02);
+  const isSpentPaid =
+    paid === undefined &&
+    (isSpent ||
+      senses.has('paid') ||
+      hasPaid ||
+      ((isOurCost(reading) || (!vendorName && paidIn(text) > 0.9)) && !isNextWage)) &&
+    // 석고보드 53만원어치 들어왔는데 결제는 아직 안 했어
+    paidIn(text) >= 0.02;
+  const isPaid = isSettled || kind === 'paid' || (kind === 'spent' && isSpentPaid);
   const paymentMethod = isPaid ? methodOf(text, facts) : undefined;
   const named = isSettled && goods.unread.length ? '' : goods.name;
   const itemName =
@@ -276,27 +274,21 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: MoneyK
   // 하늘카페 명함값 5만원 줬어, where only a sign is owed: it may be a sale as well.
   const mayPayOpen = reading.hasOpenSale?.(vendorName, { price: sum.amount, product: goods.name }) !== false;
   const isDoubtful =
-    (kind === 'paid' && !readMoney(...asTitle(reading, vendorName)).price) ||
+    (kind === 'billed' && isMoved && !senses.has('credit')) ||
+    // 바다횟집 8만5천 외상으로: the firm may have eaten there.
+    (kind === 'billed' && isNew && senses.has('credit') && !namesSale(goods.name)) ||
+    (kind === 'paid' && !goods.name) ||
     (kind === 'received' && goods.name !== '' && !mayPayOpen) ||
     (kind === 'spent' && hasPaid && mayRepay);
+  // Whoever is named beside what was bought may have bought it.
+  const isSideClear =
+    sure !== undefined ||
+    (kind === 'spent' ? !vendorName || isVendor || isOwnCost : isSideSure(text, kind, likely));
   const isClear =
-    told?.by === 'word'
-      ? !(isNew && ['billed', 'received'].includes(kind) && first?.kind === 'spent')
-      : told?.by !== 'open' && !isDoubtful && option === first && !first?.isGuess;
+    called !== undefined ||
+    (option === first && !first?.isGuess && (!isSettled || hasCome) && !isDoubtful && isSideClear);
   const isCertain =
     isClear &&
-    // Whoever orders it to be written down has said what it is.
-    (verbs.some(({ verb }) => verb === 'add') ||
-      !isUnlikely(
-        text,
-        {
-          kind,
-          party: vendorName,
-          sum: sum.amount,
-          isAhead: entryType.startsWith('prepaid') || option?.isAhead,
-        },
-        likely,
-      )) &&
     isSameSum &&
     (!second || second.kind !== first?.kind) &&
     !unread.some((word) => FIGURE.test(word) || (isNew && text.indexOf(word) < facts.amounts[0]!.start));
@@ -318,39 +310,18 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: MoneyK
         : sum.amount,
     party: payee,
   };
-  const ways = [
-    own,
-    ...likely.filter((other) => other.kind !== kind || other.sum !== own.sum),
-    ...kinds
-      .filter((other) => other !== kind && !likely.some((one) => one.kind === other))
-      .map((other) => ({ ...own, kind: other, party: vendorName })),
-  ];
-  // 하늘카페 합판 12만원 송금: what the job takes, whoever may have sent money.
-  const hasCome = verbs.some(({ verb }) => verb === 'receive');
-  const isLikelySpent =
-    !isCertain && !hasCome && (first?.kind === 'spent' || first?.kind === 'repaid') && kind !== first.kind;
-  // 하늘카페 잔금 22만원 카드, 받을 거 65만 오늘 정산 끝냄, where just that is open
-  const isOpenSum = isRest || isOwed(claimOn(vendorName), sum.amount);
-  const isLikelyRest = !isCertain && first?.kind === 'received' && isOpenSum && !goods.name;
-  // 하늘카페 60만원 들어왔어, where nothing is open, as with somebody new
-  const sold =
-    !isCertain && kind === 'received' && !ahead && (isNew || first?.kind === 'paid')
-      ? likely.find((way) => way.kind === 'paid')
-      : undefined;
-  const likeliest = isLikelySpent || isLikelyRest ? first : sold;
-  const isMovedToday = isSettled && !sold && !daysOfMoney(text, days)[0];
+  const ways = [own, ...likely.filter((other) => other.kind !== kind || other.sum !== own.sum)];
+  const isMovedToday = isSettled && !daysOfMoney(text, days)[0];
   return {
     entry: {
       entryType,
       vendorName: payee || vendorName,
       // 나사못 15만원 월말 결제, 하늘카페 잔금 50만 금요일: it was bought or sold before that day.
       date:
-        dayOfBill(text) ?? (isMovedToday || ((paid === 0 || isRest || ahead) && date > today) ? today : date),
+        dayOfBill(text) ??
+        (isMovedToday || ((paid === 0 || isRest || option?.isAhead) && date > today) ? today : date),
       // 계약금 1000만원 입금됐어: the client finds it under that name in his ledger.
-      itemName:
-        (sold ? asWork(` ${goods.name}`).trim() : itemName) ||
-        (isSettled && partNamedIn(text)) ||
-        DEFAULT_ITEMS[entryType],
+      itemName: itemName || (isSettled && partNamedIn(text)) || DEFAULT_ITEMS[entryType],
       spec: sum.qty > 1 ? sum.counted?.unit || '개' : '1식',
       qty: sum.qty,
       amount: sum.amount,
@@ -365,7 +336,7 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: MoneyK
     },
     isCertain,
     isPlain,
-    options: likelierFirst(text, likeliest ? [likeliest, ...ways.filter((way) => way !== likeliest)] : ways),
+    options: likelierFirst(text, ways),
     unread,
   };
 }

@@ -8,9 +8,7 @@ import {
   ANY_FAMILY,
   BRANCH_SUFFIX_REGEX,
   HIRED_PERSON,
-  isGoodsWord,
   isProductOrSpecWord,
-  isProductWord,
   isSupply,
   PERSON,
 } from '../../../korean/trade-words';
@@ -38,13 +36,6 @@ export const isSomebody = (span: Span) =>
       !NOT_OF_PARTY.test(span.text) &&
       !isTradeWord(span.text) &&
       !isTradeWord(span.text.slice(0, -1))));
-
-/** 실리콘, 현수막값, but not 자재값, 공사비 and 일당, which stand for money. */
-export function isThing(word: string): boolean {
-  const [, priced = ''] = /^(.+)값[을은]?$/.exec(word) ?? [];
-  if (isGoodsWord(priced || word) || isWages(word)) return false;
-  return isProductWord(priced) || isSupply(priced) || !/(?:[값비대금분치거꺼것]|^\d\S*|^)$/.test(word);
-}
 
 const isModifier = (span: Span) => isVerb(span) && span.mood === 'modifier';
 /** What may be a part of the name of goods: 현수막, 600x900, 3장, 시공, 불 안 들어오는. */

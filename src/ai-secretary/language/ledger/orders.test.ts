@@ -98,7 +98,7 @@ test("what a shop sold for a client's job names the client, also when no word sa
   });
 });
 
-test("a day's wage is the cost of one day, and what a payer unknown to the books did is asked", () => {
+test("a day's wage is the cost of one day, and who sells tiles is paid for tiles", () => {
   const isOwed = () => false;
   expect(read('한빛상사 일당 18만원 지급', { isOwed })?.params.ledgerEntry).toMatchObject({
     entryType: 'purchase',
@@ -119,10 +119,9 @@ test("a day's wage is the cost of one day, and what a payer unknown to the books
       expect.objectContaining({ kind: 'spent', sum }),
     );
   const paid = readSentence('을지로타일 타일 85만원 카드로 결제', { today, parties });
-  for (const entryType of ['purchase', 'sales'])
-    expect(entriesOf(readWithoutModel(paid))).toContainEqual(
-      expect.objectContaining({ entryType, vendorName: '을지로타일', paymentStatus: 'paid' }),
-    );
+  expect(entriesOf(readWithoutModel(paid))).toMatchObject([
+    { entryType: 'purchase', vendorName: '을지로타일', paymentStatus: 'paid' },
+  ]);
 });
 
 test('of a worker and the site where he was, the worker is owed; his next day is, while an earlier one is open', () => {

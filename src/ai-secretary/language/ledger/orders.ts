@@ -20,21 +20,19 @@ import {
   withoutNames,
 } from '../../../books/titles/title-client';
 import { workOr } from '../../../books/titles/title-items';
-import { formatWon, withVat } from '../../../core/values/money';
+import { formatWon } from '../../../core/values/money';
 import { isBill } from '../../../korean/own-costs';
 import { collapseSpaces, wordsLeft } from '../../../korean/text';
 import { likelihood } from '../../../korean/usage/usage';
 import { isOfMoney, isPredicate, type Verb } from '../../../korean/verbs';
 import { wordsFor } from '../../../korean/vocabulary';
 import { intent, type ParsedIntent } from '../../intent';
-import type { AiLedgerSpec } from '../../types';
 import { newEventOf, readTitledJob, reminderOf } from '../events/new-event';
 import { hasSense } from '../facts';
 import { isAsking, type Reading, readSentence } from '../reading';
 import { asWork } from '../work-done';
 import { isBareApproval } from '../yes-and-no';
 import {
-  asTitle,
   boughtElsewhere,
   daysOf,
   isForClient,
@@ -49,7 +47,6 @@ import { DEFAULT_ITEMS } from './kinds';
 import { readPartlyPaidJob, readSaleToWalkIn } from './paid-job';
 import { namesDoor, POINTS_BACK, withNewParty, withNewPayee } from './payees';
 import {
-  correctionOf,
   endsUnread,
   isAboutLedger,
   isDueLater,
@@ -236,9 +233,15 @@ function cardFor(reading: Reading, named: string): ParsedIntent | undefined {
     return notYet(reading, vendorName);
   // Who is owed something needs a name, but what the firm has rather bought itself doesn't: 명함 다시 찍은 거 4만원 카드.
   const isSpent = entry.entryType === 'purchase' || (read.options[0]?.kind === 'spent' && !isByClient(text));
-  if (!vendorName && (!isSpent || (!read.isCertain && entry.paymentStatus === 'unpaid')))
+  // 마지막 손님 연하장 5만원 카드로 하셨어요: who has paid at once needs none.
+  const isSoldForCash =
+    !vendorName &&
+    entry.entryType === 'sales' &&
+    entry.paymentStatus === 'paid' &&
+    !facts.verbs.some(isOfMoney);
+  if (!vendorName && !isSoldForCash && (!isSpent || (!read.isCertain && entry.paymentStatus === 'unpaid')))
     return askParty(reading);
-  if (!read.isCertain || endsUnread(facts)) {
+  if (!read.isCertain || isSoldForCash || endsUnread(facts)) {
     const itemName = entry.itemName === DEFAULT_ITEMS[entry.entryType] ? '' : entry.itemName;
     return openCard(reading, read.options, { ...entry, itemName });
   }
@@ -271,54 +274,11 @@ function cardFor(reading: Reading, named: string): ParsedIntent | undefined {
   );
 }
 
-/** Whether the card books just this payment, whatever else it offers. */
-function booksPayout(found: ParsedIntent | undefined, { party, sum, received }: MoneyOption, said: Reading) {
-  if (found?.action !== 'create_ledger_entry' || found.params.missing) return false;
-  const { ledgerEntry, options } = found.params;
-  const entry = ledgerEntry as Partial<AiLedgerSpec>;
-  const { entryType, vendorName = party, amount = 0, vatMode, paymentStatus, paid = 0 } = entry;
-  const [first] = options ?? [];
-  if (first) return first.kind === 'spent' && first.party === party && vendorName === party;
-  const isPayee = vendorName === (party || NO_SUPPLIER) || said.isVendor?.(vendorName);
-  const isSameState = (paymentStatus === 'unpaid') === (received !== undefined) && paid === (received ?? 0);
-  // 이목수 선금 10만원 줌
-  if (entryType === 'prepaid_out') return isPayee && amount === sum;
-  const total = vatMode === 'exclusive' ? withVat(amount) : amount;
-  return entryType === 'purchase' && isPayee && total === sum && isSameState;
-}
-
-/** 타일공 최씨 75만원 말일 지급, 시트지 두 롤 13만원 카드로 긁었어: who is paid, and how much of it, is read as in a title. */
-function withPayout(said: Reading, found: ParsedIntent | undefined): ParsedIntent | undefined {
-  const { facts, party, seesMoney } = said;
-  const isOther =
-    seesMoney === false ||
-    !facts.amounts[0] ||
-    found === ONE_BY_ONE ||
-    isAsking(said) ||
-    correctionOf(said) !== undefined ||
-    hasSense(facts, 'calendar', 'order', 'instead', 'mistake', 'question');
-  const payee = isOther ? undefined : payoutIn(asTitle(said, party.name)[0])?.payee;
-  if (
-    payee === undefined ||
-    (found?.action === 'create_event' && (isOwedAlready(said) || remindsOfMoney(said.text, said.today)))
-  )
-    return found;
-  const options = optionsFor(said, party.name);
-  const [payout, other] = options;
-  // 목수 2명 일당 50만원 줬어: for each of them, or for both?
-  if (payout?.kind !== 'spent' || other?.kind === 'spent' || booksPayout(found, payout, said)) return found;
-  const paymentStatus = payout.received === undefined ? 'paid' : 'unpaid';
-  return openCard(said, options, { paymentStatus, vendorName: payee });
-}
-
-/** What no rule reads is left to a model, or to `readMoney`. */
+/**
+ * A short yes books the draft that waits. A clear order books by itself, any other shows its card first. What no rule reads is
+ * left to a model, or to `readMoney`.
+ */
 export function readLedgerOrder(said: Reading): ParsedIntent | undefined {
-  const found = readOrder(said);
-  return found && withPayout(said, found);
-}
-
-/** A short yes books the draft that waits. A clear order books by itself, any other shows its card first. */
-function readOrder(said: Reading): ParsedIntent | undefined {
   const reading = withNewPayee(said);
   const { text, facts, party, ledgerDraft, today, lastVendor = '' } = reading;
   if (ledgerDraft && isBareApproval(text))
@@ -361,9 +321,7 @@ function readOrder(said: Reading): ParsedIntent | undefined {
  * What a model would find out: who the party is, or what the sum is. Without one, somebody new is taken by his name, and
  * what is open is asked for.
  */
-export const readMoney = (said: Reading): ParsedIntent | undefined => withPayout(said, readOpenMoney(said));
-
-function readOpenMoney(said: Reading): ParsedIntent | undefined {
+export function readMoney(said: Reading): ParsedIntent | undefined {
   const reading = withNewParty(withNewPayee(said));
   const { text, facts, party, seesMoney, today } = reading;
   if (seesMoney === false || !isMoneyAlone(reading)) return undefined;

@@ -2,7 +2,7 @@
 
 import { isWages } from '../../../books/documents/carry-over';
 import { guessNewClient, namedIn, withoutParticle } from '../../../books/titles/new-client';
-import { isByClient } from '../../../books/titles/payout';
+import { isByClient, PAID_IN_SHOP } from '../../../books/titles/payout';
 import { seemsSpent, shopIn } from '../../../books/titles/spending';
 import { clientOfTitle } from '../../../books/titles/title-client';
 import type { Code } from '../../../korean/codes';
@@ -17,7 +17,7 @@ import { type Facts, isUnread, isWord, type Word } from '../facts';
 import { type Reading, readSentence } from '../reading';
 import { optionsFor } from './entry';
 import { isWorkerName, SAID_AT_PARTY } from './goods';
-import { ARRIVES, PAID_IN_SHOP } from './kinds';
+import { ARRIVES } from './kinds';
 
 /** 도배 이실장 50만원 지급, 미장 김반장 25만원 현금, 목공 김씨한테 50만원 줬어; but 도배 김사장 50만원 입금 may have come from him. */
 const PAYS_TRADE = new RegExp(

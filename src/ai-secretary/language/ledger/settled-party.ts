@@ -1,6 +1,7 @@
 /** Money that has settled what is open: 하늘카페 입금됨. */
 import { claimOn } from '../../../books/rules/ledger/ledgers';
 import { sumsIn } from '../../../books/titles/named-sums';
+import { roleOf } from '../../../books/titles/payout';
 import { unsaidSum } from '../../../books/titles/unsaid-sum';
 import type { Span } from '../../../korean/span';
 import { isOfMoney } from '../../../korean/verbs';
@@ -10,7 +11,7 @@ import { isWord, type Sense, type Word } from '../facts';
 import { isAsking, type Reading } from '../reading';
 import { methodOf } from './entry';
 import { isSomebody, isTradeWord } from './goods';
-import { ARRIVES, roleOf } from './kinds';
+import { ARRIVES } from './kinds';
 import { MOVES_MONEY } from './refusals';
 
 /** And whoever has cleared what was open: 외상값 싹 정리했어, 외상 깔끔하게 털었어 */
@@ -80,7 +81,7 @@ export function readSettledParty(reading: Reading, isAnyhow = false): ParsedInte
   const isMonthOnly = spans.some(isOfMonth) && !text.startsWith('전액 ');
   const paymentMethod = methodOf(text, facts);
   // 하늘카페한테 돈 받음
-  const role = ARRIVES.test(text.slice(last.start, last.end)) ? 'payer' : roleOf(reading);
+  const role = ARRIVES.test(text.slice(last.start, last.end)) ? 'payer' : roleOf(party.said, party.name);
   const amount = unsaidSum(text, vendorName, role && role === 'payer');
   return intent('settle_party', {
     vendorName,

@@ -2,6 +2,7 @@ import { beforeAll, expect, test } from 'vitest';
 import { cardsOf, openBooks, parties, type Read, read, today } from '../../../../test/assistant-rules';
 import { entriesOf } from '../../../../test/entry-cards';
 import { aClient } from '../../../../test/fixtures';
+import { aDocument, booksOf } from '../../../../test/ledger';
 import { announceRows } from '../../../core/data/derived';
 import { state } from '../../../core/state';
 import { bankMovesIn } from '../../../korean/bank-message';
@@ -31,7 +32,7 @@ test.each([
   ['하늘카페 간판 33만원 작업 완료 미수', { entryType: 'sales', paymentStatus: 'unpaid' }],
   ['하늘카페 간판 미수금 33만원 처리 완료', { entryType: 'collection' }],
   // The first word is what for, and no name.
-  ['하도급 정전기공사 200만원 보냈어', { vendorName: '미지정 매입처' }],
+  ['하도급 정전기공사 200만원 보냈어', { vendorName: '정전기공사' }],
   ['정전기공사 전기공사 외주비 550만원 외상으로 적어줘', { entryType: 'purchase', paymentStatus: 'unpaid' }],
   ['한빛상사에서 현수막을 5만원에 주문했어', { entryType: 'sales' }],
   ['남대문조명에서 전선 15만원 구매', { entryType: 'purchase', vendorName: '남대문조명' }],
@@ -113,6 +114,10 @@ test('a name that ends in 이 or 가 says by itself nothing of who paid', () => 
   const known = ['하늘스카이', '철물명가(주)', '하늘카페', '삼원아크릴'];
   state.clients = known.map((client_name) => aClient({ client_name }));
   announceRows('cal_clients', 'remote');
+  booksOf(
+    ...['하늘스카이', '철물명가(주)', '삼원아크릴'].map((party) => aDocument('purchase', 250_000, { party })),
+    ...['하늘카페', '삼원아크릴'].map((party) => aDocument('sales', 250_000, { party })),
+  );
   const isVendor = (party: string) => party !== '하늘카페' && party !== '삼원아크릴';
   const typesOf = (text: string) =>
     cardsOf(text, {
