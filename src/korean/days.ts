@@ -313,7 +313,7 @@ function holiday({ holiday: said, all }: Groups, sense: Known): Days | undefined
 
 const RELATIVE: [words: string, shift: number][] = [
   ['그끄저께', -3],
-  ['(?:엊)?그저께|(?:엊)?그제', -2],
+  ['(?:엊)?그저께|(?:엊)?그제|어제아래', -2],
   ['어제|어저께|어젯', -1],
   ['오늘|금일', 0],
   [raw`(?:내일|낼)\s?모[레래]|모레`, 2],

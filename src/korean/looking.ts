@@ -133,7 +133,7 @@ export function lookingAt(text: string, day: Pick<Span, 'start' | 'end'>, said: 
   const isRegular = hasSum && isRegularCost(things);
   const [before = ''] = start ? (TOLD_BEFORE.exec(text.slice(0, day.start)) ?? []) : [];
   const matter = said.slice(before.length, Math.max(end, day.end));
-  const isAhead = likelihood('ahead', matter, hasSum ? 0 : NO_SUM);
+  const isAhead = likelihood('ahead', matter, findAmounts(matter)[0] ? 0 : NO_SUM);
   // 도배팀 들어옴, 실측 가기로 함: whoever writes so may plan it.
   const isFinished = (last?.mood === 'done' && !/[함옴감]$/.test(clause)) || /(?:완료|끝)$/.test(clause);
   // 16일 할부금 38만 나감: of what goes out each month, it may be said before.

@@ -11,6 +11,9 @@ const DISH =
 const MEALS = String.raw`${wordsFor('meal')}|(?<![가-힣])(?:(?:아침|점심|저녁|간식|야식|새참)(?:\s[가-힣]+(?:이랑|하고))?(?:\s${DISH})?(?:\s(?:[둘셋넷](?:이서)?|(?:[두세네]|\d{1,2})\s?(?:명|인분?|그릇)))?|커피|밥)(?=\s*(?:\d|[일이삼사오육칠팔구십만](?:\d|[십백천만일이삼사오육칠팔구]+원?(?![가-힣]))|$|(?:카드|법카|현금|긁|결제|사|돌[렸림]|[쏨쐈])))|(?<![가-힣])먹(?:[음고은]|었)|\d\s?(?:잔|인분|그릇)(?![가-힣])`;
 /** Whoever eats pays before he leaves. */
 export const isMeal = (words: string) => new RegExp(MEALS).test(words);
+/** Whoever has filled up or parked the van has sold nothing for it. */
+export const isOfVan = (words: string) =>
+  new RegExp(`${wordsFor('fuel', 'road')}|타이어|엔진오일|세차|딱지`).test(words);
 /** What comes each month or year on its day. */
 const REGULAR = [
   wordsFor('regular'),

@@ -14,9 +14,11 @@ export interface Quantity extends Span<'quantity'> {
   measure: Measure;
 }
 
+/** 목수 두 명한테 */
+const TO_THEM = '(?:한테|에게)?';
 /** But 세종 and 두부 count nothing. */
 const NATIVE_COUNT = new RegExp(
-  String.raw`(?<![가-힣\d])(${COUNT})\s?(개|장|대|세트|권|롤|박스|줄|켤레|통|벌|곳|군데|명|분|조|짝|폭|틀|묶음|봉)${WORD_END}`,
+  String.raw`(?<![가-힣\d])(${COUNT})\s?(개|장|대|세트|권|롤|박스|줄|켤레|통|벌|곳|군데|명|분|조|짝|폭|틀|묶음|봉)${TO_THEM}${WORD_END}`,
   'g',
 );
 const WORKER = `(?<![가-힣])(?:알바생?|직원|사람|${wordsFor('worker')})`;
@@ -24,10 +26,10 @@ const IS_WORKER = new RegExp(`${WORKER}\\s?$`);
 /** 알바 둘, 목수 셋이서, 직원 둘한테, 의자 넷; but 인터넷 counts nothing. */
 const FROM_TWO = ['둘', '셋', '넷', '다섯', '여섯'];
 const SEVERAL = new RegExp(
-  `(?<=[가-힣]\\s|${WORKER})(${FROM_TWO.join('|')})(?:이서?|한테|에게)?(?![가-힣])`,
+  `(?<=[가-힣]\\s|${WORKER})(${FROM_TWO.join('|')})(?:이서?)?${TO_THEM}(?![가-힣])`,
   'g',
 );
-const UNIT_AFTER = new RegExp(String.raw`^\s?(${COUNTER})${WORD_END}`, 'i');
+const UNIT_AFTER = new RegExp(String.raw`^\s?(${COUNTER})${TO_THEM}${WORD_END}`, 'i');
 const LABEL = /(?:수량|개수|매수|Q'?TY)\s*[:：]?\s*$/i;
 /** "김반장 외 2명" are three. */
 const BESIDES_ONE = /[가-힣]\s+외\s*$/;

@@ -76,7 +76,11 @@ const IS_AGREED = /^\S*로\s?(?:해\s?[주드]|하기로|합의)/;
  */
 export function newSumIn(typed: string): { about: string; former?: number; sum: number } | undefined {
   const text = withUnits(typed);
-  const sums = findAmounts(text);
+  // 받은 돈 | 20만원: what it was called says which one it is.
+  const sums = findAmounts(text).map(({ start, end, value }) => ({
+    start: start + Math.max(text.slice(start, end).search(/\d/), 0),
+    value,
+  }));
   for (const [at, { start, value }] of sums.entries()) {
     const former = sums[at - 1];
     const between = former && text.slice(former.start, start).trimEnd();

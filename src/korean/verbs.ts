@@ -157,8 +157,10 @@ const [stems, forms] = shapesIn(STEMS);
 const [doneStems, doneForms] = shapesIn(DONE_STEMS);
 const [moneyStems, moneyForms] = shapesIn(MONEY_STEMS);
 const [dayStems, dayForms] = shapesIn(DAY_STEMS);
-/** 30만원, 자재비, 물건값, 일당, 외상, 통장에; 35만원 아직 못, 18만원 현금으로 */
-const BEHIND_MONEY = raw`(?<=(?:원|만|천|비|값|금|세|료|당|돈|외상|통장에)\s?(?:(?:${UNDERSTOOD}+|아직|먼저|우선|바로|오늘|어제|내일|낼|모레|(?:말일|\d{1,2}일|(?:월|화|수|목|금|토|일)(?:요일|욜))(?:에|까지)?|드디어|다|싹|전부|모두|마저|깔끔하게|깨끗이|못|안|(?:${wordsFor('cash')}|계좌|통장|카드|토스|카톡)(?:으로|로)?)\s?){0,3})`;
+/** 35만원 아직 못, 18만원 현금으로: what may stand between money and its verb */
+const BESIDE_MONEY = raw`(?:${UNDERSTOOD}+|아직|먼저|우선|바로|오늘|어제|내일|낼|모레|(?:말일|\d{1,2}일|(?:월|화|수|목|금|토|일)(?:요일|욜))(?:에|까지)?|드디어|다|싹|전부|모두|마저|깔끔하게|깨끗이|못|안|(?:${wordsFor('cash')}|계좌|통장|카드|토스|카톡)(?:으로|로)?)`;
+/** 30만원, 자재비, 물건값, 일당, 외상, 통장에 */
+const BEHIND_MONEY = raw`(?<=(?:원|만|천|비|값|금|세|료|당|돈|외상|통장에)[을를은도만]?\s?(?:${BESIDE_MONEY}\s?){0,3})`;
 /** 금요일로, 하루, 두 시간 더; also where the day is marked as understood */
 const BEHIND_DAY = raw`(?<=(?:${UNDERSTOOD}|로|루|틀|흘|일|주|간|분)(?:\s?(?:더|정도|쯤))?\s?)`;
 
@@ -288,8 +290,9 @@ const ENDINGS: readonly [mood: Mood, pattern: string, isNegated?: boolean][] = [
   ['order', raw`${FORM}라${END}`],
   // 언제 끝나 orders nothing.
   ['order', raw`(?!끝나)${FORM}(?:라|요)?(?=[\s.!~]*$)`],
-  // 잔금 들어오는 날, 카드값 나가는 날: so a day to come is called.
+  // 잔금 들어오는 날, 카드값 나가는 날, 결제일: so a day to come is called.
   ['coming', raw`${STEM}(?:는|${FINAL_L}|을)\s날(?:이야|임|이에요)?(?=[\s.!~]*(?:$|\d))`],
+  ['coming', raw`(?=${wordsFor('receive', 'pay')})${NOUN}일(?:이야|임|이에요)?(?=[\s.!~]*(?:$|\d))`],
   // 받은 돈, 넣은거, 불 안 들어오는 간판; 받기, 취소
   [
     'modifier',
@@ -335,7 +338,7 @@ const bringsGoods = (text: string, start: number) =>
 /** 잔금 다 넣어줬더라, 통장에 넣었대: into the bank, where 로고 넣어줬어 is work and 입찰 3천만원 넣었어 an offer. Nor does 기름 5만원 넣었어 bring any. */
 const IS_PUT = /^넣(?:[었음]|으[셨심]|어\s?(?:[줬줌]|주[셨심]))/;
 const BEFORE_PUT = new RegExp(
-  raw`(?<!(?:입찰|투찰|견적|${wordsFor('fuel')}).*)(?:\d\s?[백천만]*원?|[대잔약]금|돈|[가-힣]값|외상|통장|계좌|(?<![가-힣])(?:절?반|일부))(?:[을를은도에만]|으?로)?\s(?:(?:다|싹|전부|모두|마저|${UNDERSTOOD}+|통장에|계좌로)\s)*$`,
+  raw`(?<!(?:입찰|투찰|견적|${wordsFor('fuel')}).*)(?:\d\s?[백천만]*원?|[대잔약]금|돈|[가-힣]값|외상|통장|계좌|(?<![가-힣])(?:절?반|일부))(?:[을를은도에만]|으?로)?\s(?:${BESIDE_MONEY}\s)*$`,
 );
 const putsIn = (text: string, start: number) =>
   IS_PUT.test(text.slice(start)) && BEFORE_PUT.test(text.slice(0, start));

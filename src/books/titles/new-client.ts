@@ -47,7 +47,7 @@ import {
 } from '../../korean/trade-words';
 import { likelyNames } from '../../korean/usage/usage';
 import { endsClause, findVerbs, isPredicate, saysWhich } from '../../korean/verbs';
-import { isWordFor } from '../../korean/vocabulary';
+import { isWordFor, wordsFor } from '../../korean/vocabulary';
 
 /** 다온상사님, 다온상사에, 다온상사꺼, 다온상사네, 한결세무회계로, but not 꼬마손님 */
 const PARTICLE = new RegExp(
@@ -167,6 +167,7 @@ function goesOn(name: readonly string[], typed: string, next = ''): boolean {
   if (isHomeNumber(last)) return personAt(`${typed} ${next}`) !== '';
   // So short a word is mostly a place, or begins a name of two words.
   const isPlaceOrPart = /^[가-힣]{1,3}$/.test(last) && !soundsLikeCustomer(last);
+  if (OFFICE.test(last) && DEPARTMENT.test(word)) return true;
   if (!next)
     return (
       endsName(typed, word) &&
@@ -177,7 +178,6 @@ function goesOn(name: readonly string[], typed: string, next = ''): boolean {
   // 카페 온기, 미용실 하루, 24시 해장국, but not 동네 꽃집 화분
   if ((isFirmKind(last) && districtsBefore(name) === name.length - 1) || last === '24시')
     return isUnknownWord(word) && !isAct(next);
-  if (OFFICE.test(last) && DEPARTMENT.test(word)) return true;
   if (BRANCH_SUFFIX_REGEX.test(word) && !(isFirm(last) && isShop(word))) return !isProductOrSpecWord(word);
   if (isFirm(last) || BRANCH_SUFFIX_REGEX.test(last) || isCalledByRank(last) || personAt(last)) return false;
   // "별난만두 인테리어 시공": 인테리어 is a firm's trade only where its own goods follow.
@@ -251,6 +251,7 @@ function knownOf(word: string): number {
   return isThing(called) ? (isProductOrSpecWord(called) ? -2 : -5) : 0;
 }
 const isTransfer = isWordFor('transfer');
+const SAYS_DAY_OFF = new RegExp(`${wordsFor('dayOff')}$`);
 /** Whatever stands before a bare 미용실 or 1203호 belongs to it, unless nobody at all would be called so. */
 const HARDLY = -7;
 /** 아중리, 중화산동 */
@@ -303,11 +304,15 @@ function wordsWithOdds(text: string): Candidate[] {
   const isAddressed = (at: number) =>
     /^(?:씨|님|고객님)/.test(said[at + 1] ?? '') ||
     (said[at]!.length > 1 && /^(?:알바생?|직원)$/.test(said[at - 1] ?? ''));
+  // 박실장 연차: who works for the firm is none of its customers.
+  const isColleague = (at: number) => SAYS_DAY_OFF.test(text) && isCalledByRank(said[at]!);
   const known = (at: number) => (isShopCalled(at) ? 5 : knownOf(said[at]!)) + (isAddressed(at) ? 3 : 0);
   return words.map((one, at) => ({
     ...one,
     odds:
-      isUnderstood(at) || isWay(at) || !/[가-힣A-Za-z]/.test(one.word) ? -Infinity : one.learned + known(at),
+      isUnderstood(at) || isWay(at) || isColleague(at) || !/[가-힣A-Za-z]/.test(one.word)
+        ? -Infinity
+        : one.learned + known(at),
   }));
 }
 /** Whether a text may call somebody by this word. `before` is what else speaks for it, as with `likelihood`. */
@@ -350,14 +355,14 @@ export function guessNewClient(typed: string): string {
   const endFrom = (from: number) => {
     let end = from + 1;
     const isBelow = (at: number) =>
-      [at - 1, at, at + 1].some((one) => isHomeNumber(said[one] ?? '')) ||
+      [at - 1, at].some((one) => isHomeNumber(said[one] ?? '')) ||
       isAnyShop(said[at + 1] ?? '?') ||
       isLegalForm(said[at]!) ||
       IS_BUILDING.test(said[at]!) ||
       BRANCH_SUFFIX_REGEX.test(said[at]!) ||
       // 정자동 이모
       CALLED.test(said[at]!) ||
-      odds[at]! > -2.5;
+      odds[at]! > -3.5;
     while (
       end < said.length &&
       isBelow(end) &&

@@ -5,7 +5,7 @@ import { formatWon } from '../../core/values/money';
 import { type Amount, findAmounts, hasSum } from '../../korean/money/amounts';
 import { PRICE_PART } from '../../korean/money/breakdowns';
 import { residentOf } from '../../korean/names/residents';
-import { isBill, isMeal } from '../../korean/own-costs';
+import { isBill, isMeal, isOfVan } from '../../korean/own-costs';
 import { collapseSpaces, wordsLeft } from '../../korean/text';
 import {
   ARE_PLACES,
@@ -549,6 +549,7 @@ export function paidFor(text: string, client: string): string {
   const isNamed = isOwed || IS_HANDED_OVER.test(text) || hasInvoice(text);
   const payee = client && !isNamed ? namedPayee(text) : payeeIn(text);
   // "대성식당 점심 2만원", "편의점 생수 3천원": nobody asks later who that was.
-  const isNoName = !isOwed && (isMeal(text) || isRetailer(payee) || isAnyCrew(payee));
+  const isDriver = isOfVan(text) && payee.length < 4 && !isShop(payee);
+  const isNoName = isDriver || (!isOwed && (isMeal(text) || isRetailer(payee) || isAnyCrew(payee)));
   return (!isNoName && payee) || client;
 }

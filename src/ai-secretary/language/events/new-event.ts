@@ -170,7 +170,7 @@ export function reminderOf(reading: Reading): ParsedIntent {
   // 간판값 10일에 준대: what is open of it is to be remembered, too.
   const sum = facts.amounts[0] ? undefined : unsaidSum(said, reading.party.name);
   const { start = said.length } = findVerbs(said).findLast(isOfMoney) ?? {};
-  const title = sum ? `${said.slice(0, start)}${formatWon(sum)} ${said.slice(start)}` : said;
+  const title = sum ? collapseSpaces(`${said.slice(0, start)} ${formatWon(sum)} ${said.slice(start)}`) : said;
   const reply = '📅 아직 오가지 않은 돈이라 장부에는 적지 않고, 잊지 않으시도록 달력에만 적어 둡니다.';
   return intent(
     'create_event',

@@ -12,6 +12,7 @@ import {
   isSupply,
   PERSON,
 } from '../../../korean/trade-words';
+import { endsClause, isPredicate } from '../../../korean/verbs';
 import { isWordFor, wordsFor } from '../../../korean/vocabulary';
 import { type Facts, isUnread, isVerb, isWord } from '../facts';
 
@@ -37,10 +38,13 @@ export const isSomebody = (span: Span) =>
       !isTradeWord(span.text) &&
       !isTradeWord(span.text.slice(0, -1))));
 
+/** 가져왔음, 합해서, 더: what became of the goods is no part of their name. */
+const isTold = (span: Span) =>
+  isUnread(span) && (isPredicate(span.text) || endsClause(span.text) || /^(?:더|또)$/.test(span.text));
 const isModifier = (span: Span) => isVerb(span) && span.mood === 'modifier';
 /** What may be a part of the name of goods: 현수막, 600x900, 3장, 시공, 불 안 들어오는. */
 const isGoods = (span: Span) =>
-  isUnread(span) ||
+  (isUnread(span) && !isTold(span)) ||
   ['size', 'quantity'].includes(span.kind) ||
   isModifier(span) ||
   (isVerb(span) && span.mood === 'noun' && span.verb === 'work');
@@ -93,7 +97,7 @@ export function goodsOf(text: string, { spans, days }: Facts, counted?: Quantity
     const last = run.at(-1)!;
     const next = spans
       .slice(spans.indexOf(last) + 1)
-      .find((span) => !isVerb(span) && !(isWord(span) && span.sense));
+      .find((span) => !isVerb(span) && span.kind !== 'day' && !(isWord(span) && span.sense) && !isTold(span));
     return next?.kind === 'amount' && !BRANCH_SUFFIX_REGEX.test(slice(last));
   };
   const named = runs

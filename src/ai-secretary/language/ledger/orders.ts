@@ -22,6 +22,7 @@ import {
 import { workOr } from '../../../books/titles/title-items';
 import { formatWon } from '../../../core/values/money';
 import { isBill } from '../../../korean/own-costs';
+import { newSumIn } from '../../../korean/said-anew';
 import { collapseSpaces, wordsLeft } from '../../../korean/text';
 import { likelihood } from '../../../korean/usage/usage';
 import { isOfMoney, isPredicate, type Verb } from '../../../korean/verbs';
@@ -285,7 +286,9 @@ export function readLedgerOrder(said: Reading): ParsedIntent | undefined {
     return intent('create_ledger_entry', { ledgerEntry: { ...ledgerDraft, autoExecute: true } });
   const { amounts } = facts;
   if (amounts.length && isOfSeveral(reading)) return ONE_BY_ONE;
-  const job = amounts.length ? (readSaleToWalkIn(reading) ?? readPartlyPaidJob(reading)) : undefined;
+  // 받은 돈 20만원 아니고 25만원이야: it was noted before.
+  const job =
+    amounts.length && !newSumIn(text) ? (readSaleToWalkIn(reading) ?? readPartlyPaidJob(reading)) : undefined;
   const known = job ?? readPlea(reading);
   if (known) return known;
   const isLater = facts.days.some(({ from }) => from > today) && !hasSense(facts, 'calendar');

@@ -8,6 +8,7 @@ import { clientOfTitle } from '../../../books/titles/title-client';
 import type { Code } from '../../../korean/codes';
 import { withNewName } from '../../../korean/names/parties';
 import { isFullName } from '../../../korean/names/residents';
+import { isOfVan } from '../../../korean/own-costs';
 import type { Span } from '../../../korean/span';
 import { wordsLeft } from '../../../korean/text';
 import { EMPLOYEE, HIRED_PERSON, isByTradesman, isFirmKind } from '../../../korean/trade-words';
@@ -82,7 +83,7 @@ function newNameIn(reading: Reading): string {
     // 한길빌라 잔금 300만원: the books know who has work done there.
     clientOfTitle(wordsLeft(text, facts.amounts), '').open?.written ??
     '';
-  const name = unknownParty(reading) || guessed || workerIn(reading);
+  const name = unknownParty(reading) || guessed || (isOfVan(text) ? '' : workerIn(reading));
   // 1203호 alone is nobody.
   return /^\d+[동호층]/.test(name) ? '' : name;
 }
