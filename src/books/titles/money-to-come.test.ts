@@ -38,6 +38,7 @@ test('money that is still to move books nothing, whoever gets or sends it', () =
 
 test.each([
   '월요일 월세 66만 나갈거',
+  '바다횟집 결제일 42만',
   '올해 안으로 태성철판 외상값 정리해야 돼 총 132만',
   '새한도장 33만 아직 못 보냈어 담주에 줘야 돼',
   '김씨 일당 17만 토욜에 줘야돼',

@@ -305,7 +305,8 @@ function wordsWithOdds(text: string): Candidate[] {
     /^(?:씨|님|고객님)/.test(said[at + 1] ?? '') ||
     (said[at]!.length > 1 && /^(?:알바생?|직원)$/.test(said[at - 1] ?? ''));
   // 박실장 연차: who works for the firm is none of its customers.
-  const isColleague = (at: number) => SAYS_DAY_OFF.test(text) && isCalledByRank(said[at]!);
+  const isColleague = (at: number) =>
+    SAYS_DAY_OFF.test(text) && (isCalledByRank(said[at]!) || CALLED.test(said[at]!));
   const known = (at: number) => (isShopCalled(at) ? 5 : knownOf(said[at]!)) + (isAddressed(at) ? 3 : 0);
   return words.map((one, at) => ({
     ...one,
@@ -405,7 +406,7 @@ function withResidentBehindDoor(text: string): string {
 const HOME = new RegExp(`${HOUSEHOLD.source}|[가-힣]집$`);
 const ROLE = '(?:사장|대표|원장|실장|점장|소장)';
 /** 최영호사장님, 윤재호씨 */
-const ADDRESSED_NAME = new RegExp(`^(${FAMILY}[가-힣]{2})(?:${ROLE}님?|(?<!글)씨)(?:댁|네)?$`);
+const ADDRESSED_NAME = new RegExp(`^(${FAMILY}[가-힣]{2})(?:${ROLE}님?|(?<!글)씨|님(?=댁|네))(?:댁|네)?$`);
 
 function isPrivate(name: string, isPerson: (name: string) => boolean): boolean {
   const called = name.trim().split(/\s+/).at(-1) ?? '';
@@ -432,10 +433,10 @@ export function addressOf(name: string, otherwise: string): string {
 }
 
 const isNamedShop = (word: string) => isShop(word) && !isAnyShop(word);
-/** 맑은샘의원, 이말숙씨댁 */
+/** 맑은샘의원, 보성빌라, 이말숙씨댁 */
 function isNameByItself(word: string): boolean {
-  const person = word.replace(/(?<=...)(?:씨|님|씨?[댁네])$/, '');
-  return isNamedShop(word) || (isFullName(person) && !isCalledByTitle(person));
+  const person = word.replace(/(?<=...)(?:[씨님]?[댁네]|[씨님])$/, '');
+  return isNamedShop(word) || NAMED_DWELLING.test(word) || (isFullName(person) && !isCalledByTitle(person));
 }
 
 /** What nobody would take for goods, even if nothing else is said. */

@@ -108,6 +108,8 @@ export function readCompleteOrder(reading: Reading): ParsedIntent | undefined {
     (verb) => verb && (verb.verb === 'finish' || isHung(reading, verb) || isDelivered(reading, verb)),
   );
   if (!order || !finished || !isAboutEvent(reading, facts) || movesMoney(facts)) return undefined;
+  // 남도목재에서 각재 32만원어치 갖다줬어: a supplier has brought what he sells.
+  if (facts.amounts.length && reading.isVendor?.(reading.party.name)) return undefined;
   // 금요일 9시 하늘카페 간판 마무리, 신청 마감 17일: that is still to be done.
   if (finished.mood === 'noun' && facts.days.some(({ from }) => from > reading.today)) return undefined;
   if (facts.senses.has('question')) return undefined;

@@ -331,8 +331,10 @@ export function readTitledJob(reading: Reading): ParsedIntent | undefined {
   if (MAY_ASK.test(title) || REPORTS.test(title)) return undefined;
   // 수고했어 오늘, 어제 갔다왔지, 간판값 30만원 떼였어: it tells of what has been, and of money that isn't known.
   const isTold = TELLS.test(title) || TELLS.test(reading.text);
+  // 아침에 기름 넣었어 | 8만원
+  const isDone = isTold || TELLS.test(wordsLeft(reading.text, facts.amounts).trim());
   const isPlanned =
-    (times.length > 0 && !isTold) ||
+    (times.length > 0 && !isDone) ||
     days.some(
       ({ from, to, isRough }) => from > reading.today || (!isTold && to >= reading.today && !isRough),
     );

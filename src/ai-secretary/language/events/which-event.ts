@@ -1,5 +1,6 @@
 /** Which event of the calendar an order is about. */
 
+import { PAST } from '../../../korean/looking';
 import type { PartySpan } from '../../../korean/names/parties';
 import type { Span } from '../../../korean/span';
 import { endsClause, isOfMoney, type VerbSpan } from '../../../korean/verbs';
@@ -11,9 +12,10 @@ export const isOrdered = (verb: VerbSpan | undefined): verb is VerbSpan =>
   verb !== undefined && !verb.isNegated && ['order', 'noun', 'done'].includes(verb.mood);
 
 export const CHANGES: readonly VerbSpan['verb'][] = ['cancel', 'correct', 'move', 'finish'];
-/** Whether another order follows: 취소하고 …, but neither 수정해서 …, which only says how, nor 끝나고 …, which says when, or 끝났고, which is behind. */
+const IS_JOINED = new RegExp(`(?<!끝나|[${PAST}])고$`);
+/** Whether another order follows: 취소하고 …, but neither 수정해서 …, which only says how, nor 끝나고 …, which says when, or 끝냈고, which is behind. */
 export const isFollowed = (text: string, { mood, start, end }: VerbSpan) =>
-  mood === 'link' && /(?<!끝[나났])고$/.test(text.slice(start, end));
+  mood === 'link' && IS_JOINED.test(text.slice(start, end));
 export const ONE_EVENT_AT_A_TIME = sayOnly(
   '📅 일정은 한 번에 한 건씩 등록해 드려요. 한 건씩 나누어 말씀해 주세요!',
 );

@@ -150,8 +150,9 @@ test.each([
 test.each([
   ['하늘카페 공사 중단됐어 2200만원으로 정산하기로 했어', 'explain_ledger'],
   ['하늘카페 공사 700만원에 타절하기로 했어', 'explain_ledger'],
+  ['하늘카페한테 받은 돈 20만원 아니고 25만원이야', 'explain_ledger'],
   ['하늘카페 타절 정산금 700만원 입금됐어', 'create_ledger_entry'],
-])('a contract that was stopped is no second job: "%s"', (text, action) => {
+])('what is in the books already is no second job: "%s"', (text, action) => {
   expect(read(text, { hasOpenSale: () => true })?.action).toBe(action);
 });
 
