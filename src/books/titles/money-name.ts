@@ -13,7 +13,7 @@ import { namesGoods } from './priced-parts';
 import { withoutNames } from './title-client';
 
 const AHEAD = wordsFor('deposit', 'advanceIn', 'advanceOut');
-const NAMES_AHEAD = new RegExp(AHEAD);
+export const NAMES_AHEAD = new RegExp(AHEAD);
 const LABELS_SUM = new RegExp(String.raw`${AHEAD}(?:으로|은|는|이|:)?\s*\d`);
 
 /** Of "현수막 5만원 선입금" all of the price came before, and wages are earned when they are paid. */

@@ -24,7 +24,7 @@ import { type MoneyFact, type Purpose, purposesOf } from '../rules/purpose';
 import { appointmentIn } from './appointment';
 import { paysNextStage } from './contracts';
 import { orderOf } from './message-order';
-import { nameOfMoney, namesAdvance } from './money-name';
+import { NAMES_AHEAD, nameOfMoney, namesAdvance } from './money-name';
 import { remindsOfMoney } from './money-to-come';
 import {
   isPriceLast,
@@ -655,7 +655,10 @@ const isOfJobInBooks = (parse: PricedTitle) => isOfOpenJob(parse) || paysPlanned
 
 /** So people write whose money it is for work of their own, whatever a rule makes of 저녁 7시. */
 const seemsPlain = (text: string) =>
-  likelihood('income', text) > 0.2 && likelihood('settles', text) < 0.9 && !isMovedBefore(text);
+  likelihood('income', text) > 0.2 &&
+  likelihood('settles', text) < 0.9 &&
+  // "선금 없음" and "선입금" are understood with the price.
+  (NAMES_AHEAD.test(text) || !isMovedBefore(text));
 
 /** "네온 공사비 40만원 입금" while that work is open, "임채운 미장 이틀 44만 송금": what else the price of a job may be. */
 const meantInstead = (party: string, sum: number) =>
