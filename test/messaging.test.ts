@@ -50,6 +50,8 @@ async function openDevice(code: string, role: Role, phone = false) {
 }
 
 const alertsOn = (page: Page) => page.evaluate(() => (window as unknown as Alerting).alerts.length);
+/** It is heard a moment after the badge shows it. */
+const alerted = (page: Page) => page.waitForFunction(() => (window as unknown as Alerting).alerts.length > 0);
 const bubbles = (page: Page) => page.locator('#office-chat-messages .chat-bubble').allInnerTexts();
 const say = async (page: Page, text: string) => {
   await page.fill('#office-chat-input', text);
@@ -70,6 +72,7 @@ test('what is said reaches everybody it is for, once, also after a cut line and 
   await open(boss.page);
   await say(boss.page, '8시 반 집결입니다');
   for (const page of pages.slice(1)) await page.waitForSelector('#office-chat-unread-badge:text-is("1")');
+  await Promise.all(pages.slice(1).map(alerted));
   expect(await Promise.all(pages.map(alertsOn))).toEqual([0, 1, 1]);
   expect(await boss.page.innerText('.mine .chat-unread-num')).toBe('3');
 
