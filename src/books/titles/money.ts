@@ -399,7 +399,8 @@ interface Deal {
 
 /** What the sum is as money of this kind. */
 function optionOf(kind: MoneyKind, sum: number, { text, known, customer, part }: Deal): MoneyOption {
-  const isNet = findVat(text).some(({ mode }) => mode === 'exclusive');
+  const vat = findVat(text);
+  const isNet = vat.some(({ mode }) => mode === 'exclusive');
   const inAll = getQuoteVatBreakdown(sum, isNet ? 'exclusive' : 'inclusive').grandTotal;
   if (kind === 'spent') {
     // "대진유리 옥상 방수 380만원 아직 못 보냄": if it is no sale to them, they are owed it.
@@ -414,7 +415,7 @@ function optionOf(kind: MoneyKind, sum: number, { text, known, customer, part }:
   if (kind === 'carried') return { kind, sum, party: known || customer };
   if (kind === 'received') return { kind, sum: openSum(text, known, part || sum), party: known };
   if (kind === 'repaid') return { kind, sum: part || sum, party: known };
-  if (isNet || kind === 'paid') return { kind, sum: inAll, party: customer };
+  if (vat[0] || kind === 'paid') return { kind, sum: inAll, party: customer };
   const { grandTotal } = getQuoteVatBreakdown(sum, usualVatMode(customer, true, [text]));
   return { kind, sum: grandTotal, party: customer };
 }

@@ -1,7 +1,9 @@
 import { beforeAll, expect, test, vi } from 'vitest';
 import { openBooks } from '../../../test/assistant-rules';
-import { TODAY } from '../../../test/fixtures';
+import { aClient, TODAY } from '../../../test/fixtures';
 import { dice } from '../../../test/said';
+import { announceAllRows } from '../../core/data/derived';
+import { state } from '../../core/state';
 import { today } from '../../core/values/dates';
 import { findDays } from '../../korean/days';
 import { findAmounts } from '../../korean/money/amounts';
@@ -411,4 +413,15 @@ test('notes that are built alike name as many parties, though nobody knows them'
 
 test('the money of two clients is offered as nobody’s', () => {
   expect(moneyOptions('하늘카페 100만 한빛상사 20만 입금')).toEqual([]);
+});
+
+test('what a client has paid and will pay is the price with its VAT, also where that comes on top', () => {
+  state.clients = [aClient({ client_name: '새봄의원', biz_number: '220-81-62517' })];
+  announceAllRows();
+  const told = ['간판 끝냈고 33만원은 금요일에 준대', '간판 20만원 받았고 나머지 13만원은 금요일에 준대'];
+  for (const text of told) {
+    const [job = ''] = mattersIn(`새봄의원 ${text}`);
+    expect(moneyOptions(job)[0]).toMatchObject({ kind: 'billed', sum: 330_000 });
+  }
+  expect(mattersIn('새봄의원 간판 22만원에 했고 말일에 준대')[1]).toContain('242,000원');
 });

@@ -7,6 +7,7 @@ import { spokenDay, today } from '../../core/values/dates';
 import { findDays } from '../../korean/days';
 import { IN_PAST } from '../../korean/looking';
 import { type Amount, findAmounts } from '../../korean/money/amounts';
+import { findVat } from '../../korean/money/vat';
 import { isBill, isRegularCost } from '../../korean/own-costs';
 import { ownVerbs } from '../../korean/own-verbs';
 import { findQuantities } from '../../korean/quantities';
@@ -17,6 +18,8 @@ import { HIRED_PERSON, isAct, isOfTrade, isSupplyShop, isTrade } from '../../kor
 import { likelihood, likelyNames } from '../../korean/usage/usage';
 import { findVerbs, isOfMoney, saidInFull, type VerbSpan } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';
+import { usualVatMode } from '../documents/carry-over';
+import { getQuoteVatBreakdown } from '../documents/totals';
 import { isSupplier } from '../party/directory';
 import { sumOf } from '../rules/amounts';
 import { isOwed } from '../rules/claims/instalments';
@@ -635,6 +638,19 @@ export function restPromised(party: string, said: string): string | undefined {
     : undefined;
 }
 
+/** What a client pays on top of a price, where the text doesn't say. */
+const vatOn = (price: number, { text, party, isSpent }: Told) =>
+  isSpent || findVat(text)[0]
+    ? 0
+    : getQuoteVatBreakdown(price, usualVatMode(party, true, [text])).grandTotal - price;
+
+/** 간판 끝냈고 | 33만원은 금요일에 준대: whatever a client has paid or will pay holds its VAT, and so does a price that is just that. */
+function withVatHeld(matter: string, promised: number, told: Told): string {
+  const [price, part] = findAmounts(matter);
+  const isPaid = promised > 0 && price?.value === promised + (part?.value ?? 0);
+  return isPaid && vatOn(price.value, told) > 0 ? `${matter} 부가세 포함` : matter;
+}
+
 /** The matters with what is told of the money that is still to come. */
 function withReminder(matters: readonly string[], promise: Promised, told: Told): string[] {
   const { text, clauses, party, isSpent, deal } = told;
@@ -685,7 +701,9 @@ function withReminder(matters: readonly string[], promise: Promised, told: Told)
   const [price, other] = clauses.flatMap(({ sums, isMoved }) => (isMoved && !share ? [] : sums));
   const owed = price && !other ? wholeOf(price, wordsLeft(text, [price])) * (1 - share) : claim;
   const rest = whole && !share ? whole - part : owed - (share ? 0 : moved);
-  const reminders = remindOf(Math.max(0, deal?.open ?? rest));
+  // What stands in the books holds it.
+  const vat = matters[0] && price && !other && !share ? vatOn(owed, told) : 0;
+  const reminders = remindOf(Math.max(0, (deal?.open ?? rest) + vat));
   // 우림전기가 110만원 계산서 보냈는데 | 말일까지 입금해달래
   if (isSpent && BILL.test(text) && !hasInvoice(text))
     return [text.replace(SUBJECT, '$1에서').replace(BILL_SENT, '청구서 왔어'), ...reminders];
@@ -729,5 +747,14 @@ export function mattersOfParty(typed: string): string[] {
   const isOfParts = promise.parts[1] && !findAmounts(told)[0];
   const inFull = isReminded || isOfParts ? [] : matters.map((matter) => saidInFull(matter));
   if (!party && !inFull[0]) return [typed];
-  return withReminder(inFull, promise, { text: told, clauses, party, isSpent, deal });
+  const all = { text: told, clauses, party, isSpent, deal };
+  const [work, ...others] = withReminder(inFull, promise, all);
+  return [
+    withVatHeld(
+      work!,
+      sumOf(promise.parts, ({ sum }) => sum),
+      all,
+    ),
+    ...others,
+  ];
 }

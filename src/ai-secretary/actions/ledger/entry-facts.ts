@@ -32,7 +32,8 @@ export const KINDS: Record<EntryType, Kind> = {
   prepaid_out: { badge: '💸 선지급·선급금', balance: '잔액', screen: 'purchase' },
 };
 
-export const itemText = ({ itemName, qty }: AiLedgerSpec) => `${itemName}${qty > 1 ? ` (${qty}EA)` : ''}`;
+export const itemText = ({ itemName, qty, spec }: AiLedgerSpec) =>
+  `${itemName}${qty > 1 ? ` (${qty}${spec === '명' ? spec : 'EA'})` : ''}`;
 
 export function paymentWord({ entryType, paymentStatus, paid }: AiLedgerSpec): string {
   if (isAdvance(entryType)) return '향후 자동차감';

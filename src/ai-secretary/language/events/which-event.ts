@@ -12,6 +12,7 @@ export const isOrdered = (verb: VerbSpan | undefined): verb is VerbSpan =>
   verb !== undefined && !verb.isNegated && ['order', 'noun', 'done'].includes(verb.mood);
 
 export const CHANGES: readonly VerbSpan['verb'][] = ['cancel', 'correct', 'move', 'finish'];
+/** 취소하고, but neither 끝나고 nor 끝냈고 */
 const IS_JOINED = new RegExp(`(?<!끝나|[${PAST}])고$`);
 /** Whether another order follows: 취소하고 …, but neither 수정해서 …, which only says how, nor 끝나고 …, which says when, or 끝냈고, which is behind. */
 export const isFollowed = (text: string, { mood, start, end }: VerbSpan) =>

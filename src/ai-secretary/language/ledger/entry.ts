@@ -124,8 +124,8 @@ export function optionsFor(reading: Reading, vendorName: string): MoneyOption[] 
   });
 }
 
-/** But 돈은 보냈어 */
-const HAS_SENT = /(?<!(?:돈|대금|값)[은을도]?\s(?:\S+\s)?)보[냈냄내]/;
+/** 아크릴 보내줬어 tells of goods, and 돈은 보냈어 of money. */
+const SENT_GOODS = /(?<!(?:돈|대금|값)[은을도]?\s(?:\S+\s)?)보[냈냄내]/;
 /** What a client's job takes was bought from somebody else, and may still be owed. */
 export function boughtElsewhere(option: MoneyOption, reading: Reading): MoneyOption {
   if (option.kind !== 'spent') return option;
@@ -136,7 +136,7 @@ export function boughtElsewhere(option: MoneyOption, reading: Reading): MoneyOpt
   const hasSent =
     reading.isVendor?.(party) &&
     (reading.facts.verbs.some(({ verb }) => verb === 'send') ||
-      (HAS_SENT.test(reading.text) && roleOf(reading.party.said, party) === 'payer'));
+      (SENT_GOODS.test(reading.text) && roleOf(reading.party.said, party) === 'payer'));
   const isPromised = reading.facts.verbs.some((verb) => isOfMoney(verb) && verb.mood === 'coming');
   const isOwed = !isOrdered && (saysOwedByUs(reading.text) || hasSent || isPromised);
   return { ...(isOwed && { received: 0 }), ...option, party };
