@@ -34,6 +34,7 @@ const among = (yes: readonly string[], no: readonly string[], value: string) =>
 
 const OURS = ['purchase', 'payment', 'advance'];
 const THEIRS = ['sale', 'receipt', 'deposit'];
+const NAMES_SUM = /\d\s?[만천백원]|\d{4}|[만천]원/;
 const QUESTIONS: Record<string, (sentence: Sentence) => boolean | undefined> = {
   income: ({ kind, state }) => among([...THEIRS, 'in'], [...OURS, 'out'], kind === 'reminder' ? state : kind),
   later: ({ kind }) => among(['reminder'], [...OURS, ...THEIRS, 'job', 'several'], kind),
@@ -43,6 +44,8 @@ const QUESTIONS: Record<string, (sentence: Sentence) => boolean | undefined> = {
   settles: ({ kind }) => among(['receipt', 'payment'], ['sale', 'purchase'], kind),
   before: ({ kind }) => among(['deposit', 'advance'], ['sale', 'purchase', 'receipt', 'payment'], kind),
   back: ({ kind }) => among(['refund', 'return'], [...OURS, ...THEIRS], kind),
+  booked: ({ kind, text }) =>
+    NAMES_SUM.test(text) ? among([...OURS, ...THEIRS], ['job', 'reminder'], kind) : undefined,
 };
 
 const readSentences = (file: string): Sentence[] =>
@@ -145,7 +148,15 @@ function regress(examples: readonly Example[], features: readonly string[]): Map
 }
 
 /** How many features say nearly all; the page loads them. */
-const MOST: Record<string, number> = { income: 3000, later: 3000, ahead: 3000, name: 8000, space: 8000 };
+const MOST: Record<string, number> = {
+  income: 20_000,
+  later: 5000,
+  ahead: 5000,
+  settles: 4000,
+  before: 4000,
+  name: 16_000,
+  space: 8000,
+};
 
 export default function learn(from: string, to: string) {
   const all = readSentences(from);
@@ -169,9 +180,11 @@ export default function learn(from: string, to: string) {
     ['space', all.flatMap(gapsIn)],
   ] as const;
   const learned = [...aboutTexts, ...others].map(([question, examples]) => {
-    const weights = [...weigh(examples, MOST[question] ?? 1500)]
-      .map(([feature, weight]) => [feature, Math.round(weight * STRONGER * 100) / 100] as const)
-      .filter(([, weight]) => weight !== 0);
+    const weights = [...weigh(examples, MOST[question] ?? 3000)]
+      .map(([feature, weight]) => [feature, Math.round(weight * STRONGER * 10) / 10] as const)
+      .filter(([, weight]) => weight !== 0)
+      // Neighbours begin alike, which makes the file a sixth smaller when it is sent.
+      .sort(([a], [b]) => (a < b ? -1 : 1));
     console.log(`${question}: ${examples.length} examples, ${weights.length} features`);
     return [question, Object.fromEntries(weights)];
   });

@@ -103,9 +103,9 @@ export interface Told {
   odds?: number;
 }
 
-/** Nobody says of what was done 금요일로 잡았어, 하기로 했어 or 와달라고 하셨어. */
+/** Nobody says of what was done 금요일로 잡았어, 하기로 했어 or 와달라고 하셨어, but 입금했더라고요. */
 const IS_ARRANGED = new RegExp(
-  `(?<![${PAST}])(?:[다라자]고|기로|야)\\s?\\S+$|(?:잡[았혔]|정했|예약|확정|약속)\\S*$|${wordsFor('dayOff')}[을를]?\\s(?!썼|다녀|갔)\\S+$`,
+  `(?<![${PAST}더])(?:[다라자]고|기로|야)\\s?\\S+$|(?:잡[았혔]|정했|예약|확정|약속)\\S*$|${wordsFor('dayOff')}[을를]?\\s(?!썼|다녀|갔)\\S+$`,
 );
 /** Whatever has no price is most likely still to be done. */
 const NO_SUM = 4;
@@ -162,9 +162,11 @@ function tellsWhy(clause: string): boolean {
 const NAMES_DONE = new RegExp(
   `^(?:\\S+\\s){0,3}?(?:\\S*[${endingIn(4)}]\\s?[거것건꺼]|\\S*[해아어여려쳐켜와워춰]\\s?(?:준|드린)(?=\\s|$)|[온산낸쓴](?=\\s|$)|한(?=\\s[가-힣]{3}))`,
 );
+/** 어제 밀린 거 다 갚았어: it has been open for longer than a day. */
+const STAYED_OPEN = /(?:밀[린렸]|남[은았]|모자란)던?\s?(?=[거것건꺼])/;
 function namesThing(clause: string): boolean {
   const told = findVerbs(clause).find(({ mood }) => mood !== 'noun');
-  return told?.mood === 'modifier' || NAMES_DONE.test(clause.slice(0, told?.start));
+  return told?.mood === 'modifier' || NAMES_DONE.test(clause.slice(0, told?.start).replace(STAYED_OPEN, ''));
 }
 const clauseBehind = (text: string, days: readonly Pick<Span, 'start' | 'end'>[], at: number) =>
   text.slice(days[at]!.end, days[at + 1]?.start).trim();

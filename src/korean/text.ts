@@ -17,7 +17,7 @@ export const withPlainSigns = (text: string) =>
 export const UNDERSTOOD = '\uE000';
 
 /** The text with what was understood before out of sight. The length stays. */
-export const withoutSpans = (text: string, spans: readonly Span[]) =>
+export const withoutSpans = (text: string, spans: readonly Pick<Span, 'start' | 'end'>[]) =>
   spans.reduce(
     (rest, { start, end }) => rest.slice(0, start) + UNDERSTOOD.repeat(end - start) + rest.slice(end),
     text,

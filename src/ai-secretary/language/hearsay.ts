@@ -1,7 +1,7 @@
 /** Money that others have paid or asked, as people tell it: 친구네는 간판 300만에 했대. None of it is the firm's. */
 import { staysOurs, tellsOfPrices } from '../../books/titles/money';
 import { remindsOfMoney } from '../../books/titles/money-to-come';
-import { likelyNames } from '../../korean/usage/usage';
+import { likelihood, likelyNames } from '../../korean/usage/usage';
 import { wordsFor } from '../../korean/vocabulary';
 import { sayOnly } from '../intent';
 import { isWord, type Word } from './facts';
@@ -30,7 +30,9 @@ const hasOtherTopic = ({ text, rest, facts, party }: Reading) => {
   );
   const isOurs = () =>
     isOwnCost(rest) ||
-    likelyNames(text).some(({ word, likelihood }) => likelihood > 0.5 && !topic?.text.includes(word));
+    // 신랑이 아크릴판 사왔는데 4만원 줬대, but not 경쟁업체는 300만원 들었대
+    (/[이가]$/.test(topic?.text ?? '') && likelihood('income', text) < 0.2) ||
+    likelyNames(text).some((name) => name.likelihood > 0.5 && !topic?.text.includes(name.word));
   return topic !== undefined && !isOurs();
 };
 

@@ -10,7 +10,7 @@ import { isOfMoney } from '../../korean/verbs';
 import { intent, type ParsedIntent, sayOnly } from '../intent';
 import { SMALL_TALK_REPLY } from '../parts';
 import { CORRECTS } from './corrections';
-import { newEventOf, readTitledJob, TELLS } from './events/new-event';
+import { isToBook, newEventOf, readTitledJob, TELLS } from './events/new-event';
 import { isWord } from './facts';
 import { askFor, openMoney, readMoney } from './ledger/orders';
 import { billsOffered, correctionOf } from './ledger/refusals';
@@ -57,7 +57,8 @@ function readDueWork(reading: Reading): ParsedIntent | undefined {
     text.includes('\n') ||
     facts.senses.has('instead') ||
     // 10만원 주고 나머지는 말일, where 서준이 보내 sends somebody
-    (facts.amounts.length > 0 && facts.verbs.some((verb) => isOfMoney(verb) && verb.mood !== 'order'));
+    (facts.amounts.length > 0 && facts.verbs.some((verb) => isOfMoney(verb) && verb.mood !== 'order')) ||
+    isToBook(reading);
   return isForLater(reading.text, reading.today) && !isOther ? newEventOf(reading) : undefined;
 }
 

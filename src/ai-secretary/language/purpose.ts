@@ -6,6 +6,7 @@ import { withoutNames } from '../../books/titles/title-client';
 import { isAct, isGoodsWord, isMaterial } from '../../korean/trade-words';
 import { isOfMoney } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';
+import { isToBook } from './events/new-event';
 import { isWork } from './events/which-event';
 import { isUnread, isVerb, isWord } from './facts';
 import { isOwnCost } from './ledger/goods';
@@ -26,6 +27,7 @@ function isPlanned(reading: Reading): boolean {
   const { text, today, facts } = reading;
   return (
     facts.amounts.length > 0 &&
+    !isToBook(reading) &&
     (isForLater(text, today) || (IS_WANTED.test(text) && !facts.verbs.some(isOfMoney))) &&
     (namesGoods(withoutNames(text)) ||
       facts.verbs.some(isWork) ||

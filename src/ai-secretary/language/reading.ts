@@ -10,6 +10,8 @@ import { withSpacedDoors } from '../../korean/names/residents';
 import { withoutTakenBack } from '../../korean/said-anew';
 import { withSpaces } from '../../korean/spacing';
 import type { Span } from '../../korean/span';
+import { withoutSpans } from '../../korean/text';
+import { likelyNames } from '../../korean/usage/usage';
 import { asLink, findVerbs, isOfMoney, isPredicate, saidInFull } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';
 import type { AiLedgerSpec } from '../types';
@@ -87,6 +89,12 @@ export interface Reading extends Surroundings {
   deduction?: number;
 }
 
+/** 무지개문구 바닥 끝냈어 asks for no text. */
+const withoutLikelyNames = (text: string) =>
+  withoutSpans(
+    text,
+    likelyNames(text).filter(({ likelihood }) => likelihood > 0.9),
+  );
 const ANALYTICAL = new RegExp(
   [
     '비교|분석|추천|조언|바쁜(?![가지])|중요한|문구(?!류|\\s?\\d)|초안|[달월년주]\\s?(?:보다|대비)|어떨까|설명해|요약해서|정중하게|아니라|아니고|틀렸|잘못|수정해',
@@ -269,7 +277,7 @@ export function readSentence(said: string, surroundings: Surroundings): Reading 
     facts,
     factsFor,
     isMessage: order !== said.trim(),
-    isAnalyticalOrCreative: ANALYTICAL.test(rest),
+    isAnalyticalOrCreative: ANALYTICAL.test(rest) && ANALYTICAL.test(withoutLikelyNames(rest)),
     isQuoteDraftRequest: rest.includes('견적') && QUOTE_WORK.test(rest),
   };
 }

@@ -58,13 +58,16 @@ export function remindsOfMoney(typed: string, said = today()): boolean {
   const text = withoutBreakdown(typed);
   const verbs = findVerbs(text);
   const moves = verbs.filter((verb) => isOfMoney(verb) && verb.mood !== 'modifier');
-  if (moves.some(({ mood, isNegated }) => mood === 'done' && !isNegated)) return false;
   const days = findDays(text, { today: said });
+  const isAhead = days.some(({ from }) => from > said);
+  const isRegular = isRegularCost(text);
+  // 월세 70만 25일에 나감, said before
+  if (moves.some(({ mood, isNegated }) => mood === 'done' && !isNegated))
+    return isRegular && isAhead && !days.some((day) => isDeadline(text, day));
   if (days[0] && days.every(({ to }) => to < said)) return false;
   // "자동차세 납기 1/31" is owed until then.
   const isPromised = verbs.some(({ mood }) => mood === 'coming');
   if (isBill(text) && !isPromised && days.some((day) => isDeadline(text, day))) return false;
-  const isAhead = days.some(({ from }) => from > said);
   const sums = findAmounts(text);
   const parties = findParties(text, partyNames());
   const isPart = IS_PART.test(text);
@@ -79,10 +82,14 @@ export function remindsOfMoney(typed: string, said = today()): boolean {
     );
   // 점심값 3만2천 아직 안 줌: owed from now on
   if (isStillOpen && sums[0] && !isOpen) return false;
-  const isRegular = isRegularCost(text);
   // 잔금 160만 받기로 한 날
   if (!moves[0] && !isPromised && !isOpen)
-    return isAhead ? isRegular : sums.length > 0 && verbs.some(isOfMoney) && likelihood('later', text) > 0.8;
+    return isAhead
+      ? isRegular
+      : (days.length > 0 || parties.length > 0) &&
+          sums.length > 0 &&
+          verbs.some(isOfMoney) &&
+          likelihood('later', text) > 0.8;
   // 배너2개
   const words = wordsLeft(text, [...verbs, ...parties, ...findQuantities(text)]);
   // 점심값 3만2천 아직 안 줌: what it was for is owed, where 하늘카페 아직 30만원 안 줬어 may be in the books.
@@ -91,7 +98,7 @@ export function remindsOfMoney(typed: string, said = today()): boolean {
     !isAhead && moves.length > 0 && moves.every(({ isNegated }) => isNegated) && /[가-힣]{2}/.test(named);
   // "간판값 10일에 준대" names no sum that could be owed from now on, and "간판 계약금 80만원 내일 준대" no price.
   const isPriced = sums.some(({ role }) => role !== 'deposit' && role !== 'balance');
-  const isWage = isPromised && isWageAlone(text);
+  const isWage = (isPromised || isAhead) && isWageAlone(text);
   const isToPay =
     isAhead && namesPayment(text) && moves.some(({ verb, mood }) => verb === 'pay' && mood === 'coming');
   if (

@@ -83,7 +83,6 @@ import {
   asksForPrice,
   isMovedBefore,
   isPaidOut,
-  isSpentByWords,
   isUnlikely,
   likelierFirst,
   paidFor,
@@ -643,7 +642,7 @@ export function certainMoney(text: string, options: readonly MoneyOption[]): Mon
   if (likeliest?.isGuess) return undefined;
   if (options.some(({ isRest }) => isRest)) return certainPayment(text, options);
   const order = options.find(({ kind }) => kind === 'billed');
-  const isOrdered = order && !isSpentByWords(text, order.party) && !mayBePaid(order.party);
+  const isOrdered = order && likelihood('income', text) > 0.5;
   if (isOrdered && isPlannedWork(text)) return order;
   if (likeliest?.kind === 'spent') {
     const isCost = payoutIn(text) !== undefined || isOwnBill(text);
@@ -656,7 +655,7 @@ const isOfJobInBooks = (parse: PricedTitle) => isOfOpenJob(parse) || paysPlanned
 
 /** So people write whose money it is for work of their own, whatever a rule makes of 저녁 7시. */
 const seemsPlain = (text: string) =>
-  likelihood('income', text) > 0.2 &&
+  likelihood('income', text) > 0.4 &&
   likelihood('settles', text) < 0.9 &&
   // "선금 없음" and "선입금" are understood with the price.
   (NAMES_AHEAD.test(text) || !isMovedBefore(text));
@@ -670,13 +669,14 @@ export function priceIn(title: string, client = '') {
   const price = parseScheduleSmartTitle(title, client);
   if (!price.hasPrice || isOfJobInBooks(price)) return price;
   const { vendorName: party, rawSupplySum: sum, isPayment, receipt } = price;
+  const said = title.replace(LEADING_TAGS, '');
   // "간판 250만원 계약금 50만원 입금", "벽화 240만 했는데 반 먼저 받았어"
   const isInPart = receivedOf(receipt, sum) % sum > 0;
   const isMeant =
     isInPart ||
-    (seemsPlain(title) && !paysOpenBill(title, party, [sum])) ||
-    !isUnlikely(title, { kind: isPayment ? 'paid' : 'billed', party, sum }, meantInstead(party, sum));
-  return isMeant && !goesBack(title) ? price : ({ hasPrice: false } as const);
+    (seemsPlain(said) && !paysOpenBill(said, party, [sum])) ||
+    !isUnlikely(said, { kind: isPayment ? 'paid' : 'billed', party, sum }, meantInstead(party, sum), 0.4);
+  return isMeant && !goesBack(said) ? price : ({ hasPrice: false } as const);
 }
 
 /** What is certain, or else the options: the likeliest first, and none when the text names no sum. */

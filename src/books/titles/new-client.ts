@@ -29,6 +29,7 @@ import {
   HIRED_PERSON,
   isAct,
   isBookWord,
+  isCalledByFamily,
   isFirmKind,
   isNobody,
   isOfTrade,
@@ -128,6 +129,8 @@ const SHOP_KIND = [
   SHOP_OF_GOODS,
   '(?:서|꽃|옷)점',
   '(?:태권도|합기도|검도|당구|볼링|골프|탁구|헬스|연습|세차|예식|수영)장',
+  // 매탄동 주민센터, 산들고 동창회
+  '주민센터|관리사무소|(?:동창|동문|상인|번영|노인|부녀|청년|학부모)회',
   '(?:빨래|만화|피씨|PC|키즈|찜질|공부)방|(?:요가|요양|고시|조리|미술|한의)원',
   '(?:정형|성형|신경)?외과|[내안]과|피부과|소아과|산부인과|이비인후과|비뇨기과',
 ].join('|');
@@ -153,11 +156,15 @@ const isFirm = (word: string) =>
 const isWhere = (name: readonly string[], last: string) =>
   districtsBefore(name) === name.length || (VILLAGE.test(last) && !isFirm(last));
 
+const SCHOOL = /(?:초등|중|고등)학교$|^[가-힣]{2,3}(?<!창|광)(?:초|중|고)$/;
+
 /** Whether a word still belongs to the name before it: the 1203호 of a home, the shop of a district, the branch of a firm. */
 function goesOn(name: readonly string[], typed: string, next = ''): boolean {
   const word = withoutParticle(typed);
   const last = name.at(-1)!;
   if (isLegalForm(word)) return true;
+  // 은솔초등학교 도서관 is a room of it, and 산들고 동창회 a client of its own.
+  if (SCHOOL.test(last)) return word.endsWith('회') && isAnyShop(word.slice(-3));
   if (isLegalForm(last) || isPractice(last)) return !isProductOrSpecWord(word) && !/[료비세금]$/.test(word);
   // 래미안 101동 1203호, 보성상가 202호; but "김영희 1차 기성" is a stage of the work.
   if (isHomeNumber(word)) return !isFirm(last) && !(word.endsWith('차') && (personAt(last) || isStage(next)));
@@ -180,6 +187,8 @@ function goesOn(name: readonly string[], typed: string, next = ''): boolean {
     return isUnknownWord(word) && !isAct(next);
   if (BRANCH_SUFFIX_REGEX.test(word) && !(isFirm(last) && isShop(word))) return !isProductOrSpecWord(word);
   if (isFirm(last) || BRANCH_SUFFIX_REGEX.test(last) || isCalledByRank(last) || personAt(last)) return false;
+  // 참외밭 오씨
+  if (isPlaceOrPart && isCalledByFamily(word) && !isOfTrade(last)) return true;
   // "별난만두 인테리어 시공": 인테리어 is a firm's trade only where its own goods follow.
   if (word === '인테리어') return isProductOrSpecWord(next) && !isAct(next);
   // 대한타일 한남카페: who sells the tiles, and where they are laid.
@@ -233,6 +242,8 @@ const isCalledByRank = (called: string) =>
   (PERSON.test(called) || EMPLOYEE.test(called)) &&
   new RegExp(`^${ANY_FAMILY}`).test(called) &&
   !isOfTrade(called.slice(0, -2));
+/** 꼬마손님, 시청사거리, 마을회의 */
+const NAMES_NOBODY = /(?:손님|[사삼오]거리|로터리|공원|광장|회의)$/;
 /** What is known of a word, in favour of a name or against one: as likelihoods are counted, by the logarithm of its odds. */
 function knownOf(word: string): number {
   const called = withoutParticle(word);
@@ -241,7 +252,7 @@ function knownOf(word: string): number {
   if (hasForm || isCalledByRank(called) || (/^\d+\D+$/.test(called) && IS_FIRM.test(called))) return 5;
   // 커피, 국밥, and the 상부장, which is a cupboard
   const isKind = isAnyShop(called) && called.length > 1;
-  const isNone = saysHow(called) || isPlace(called) || called.endsWith('손님');
+  const isNone = saysHow(called) || isPlace(called) || NAMES_NOBODY.test(called);
   if (!called.replace(DWELLING, '') || (isKind && isMeal(called)) || isNone) return -7;
   if (isSupply(called)) return -3.5;
   if (isKind && !isSupplyShop(called)) return 0;

@@ -116,11 +116,11 @@ const isTakenByJob = isWordFor(
   ...(['material', 'stock', 'materialCost', 'hired', 'rent'] as const),
   ...(['labour', 'wage', 'worker', 'outsourced'] as const),
 );
-export const isCost = (word: string) => isTakenByJob(word) || isMaterial(word) || isGoodsWord(word);
+const isCost = (word: string) => isTakenByJob(word) || isMaterial(word) || isGoodsWord(word);
 /** "현수막 원단" is what banners are made of, and "간판 화물비" what it costs to bring one. */
 const IS_FOR_GOODS = new RegExp(`^(?:원단|천|잉크|토너|용지|${wordsFor('hired')}(?<=비))$`);
 /** What is made or done for a customer. */
-export const isSold = (word: string) => isProductOrSpecWord(word) && !/^\d/.test(word) && !isCost(word);
+const isSold = (word: string) => isProductOrSpecWord(word) && !/^\d/.test(word) && !isCost(word);
 export const namesSale = (words: string) =>
   wordsIn(words).some(
     (word, at, all) => isSold(word.replace(/[은는]$/, '')) && !IS_FOR_GOODS.test(all[at + 1] ?? ''),
@@ -135,13 +135,6 @@ const IS_DEALER = /[가-힣A-Z]{2,}(?:대리점|총판|도매상?)$/;
 export const sellsGoods = (shop: string) => isSupplyShop(shop) || IS_DEALER.test(shop);
 /** "철물점 페인트 3만원" was bought there, as long as the words name no sign and no work: "철물점 간판 교체". */
 export const isBoughtAt = (shop: string, words: string) => sellsGoods(shop) && !namesSale(words);
-
-const PRINTS = /^[가-힣A-Z]{2,}(?:기획|광고사?|인쇄|출력)$/;
-/** "삼일기획 실사출력 9만 외상": a firm that prints does so for sign-makers, too. */
-export const isPrintedAt = (shop: string, text: string) =>
-  PRINTS.test(shop) &&
-  text.includes('외상') &&
-  wordsIn(text).some((word) => word !== shop && /(?:출력|인쇄|실사)[물비값]?$/.test(word));
 
 /** 대한아크릴, but 투명아크릴 and 실크벽지 too: goods, unless the text begins with them. */
 export const MAY_BE_GOODS = /(?:타일|벽지|조명|유리|창호|목재|자재|강재|철재|페인트|공구|볼트|스틸|아크릴)$/;

@@ -159,9 +159,14 @@ function withVatOnTop(text: string): string {
   );
 }
 
+/** 380만원에 계약했고 | 15일에 달기로 했어: that is its price, and the work is still to come. */
+const IS_AGREED_FIRST = /(?<=\d[천백만]*원?(?:에|으로)\s)(?:계약|합의|하기로)\s?했고\s(?=.*기로)/;
+
 /** At most a price, what has moved of it, and what is still to come. */
 export function withPlainSums(text: string): string {
-  const told = withPriceInUnits(withUnits(withoutAskedSum(text.replace(WHOLE_OF_SOME, ''))));
+  const told = withPriceInUnits(
+    withUnits(withoutAskedSum(text.replace(WHOLE_OF_SOME, '').replace(IS_AGREED_FIRST, ''))),
+  );
   const sums = withAgreedPrice(withoutPartsOfSum(withoutNetPrice(withVatOnTop(withPartOfOwed(told)))));
   return withoutRestToldAgain(isWages(sums) ? sums : withoutUnitPrice(sums));
 }

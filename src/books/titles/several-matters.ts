@@ -20,6 +20,7 @@ import {
   isSupplyShop,
   isWorker,
   peopleNamedIn,
+  withNamesJoined,
 } from '../../korean/trade-words';
 import { likelihood, likelyNames } from '../../korean/usage/usage';
 import { endsClause, findVerbs, isOfMoney, saidInFull, type VerbSpan } from '../../korean/verbs';
@@ -403,7 +404,7 @@ const JOINED_NOTE = new RegExp(
 
 /** What the line tells of each party, as a line of its own; the line itself where it tells of one. */
 function toldOfEach(line: string, names: PartyNames = partyNames()): string[] {
-  const typed = collapseSpaces(withoutNetPrice(line).replace(JOINED_NOTE, '$1, '))
+  const typed = collapseSpaces(withNamesJoined(withoutNetPrice(line)).replace(JOINED_NOTE, '$1, '))
     .replace(NEXT_DOOR, '')
     .replace(NEXT_HOME, '$1 $&');
   const named = partiesIn(typed, names);

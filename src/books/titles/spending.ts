@@ -9,8 +9,6 @@ import { isBill, isMeal, isOfVan } from '../../korean/own-costs';
 import { collapseSpaces, wordsLeft } from '../../korean/text';
 import {
   ARE_PLACES,
-  HIRED_PERSON,
-  isAct,
   isByTradesman,
   isFirmKind,
   isMaterial,
@@ -20,7 +18,6 @@ import {
   isRetailer,
   isStock,
   isSupply,
-  isSupplyShop,
   isTrade,
   isWorker,
   isWorkWord,
@@ -30,7 +27,7 @@ import {
 } from '../../korean/trade-words';
 import { likelihood } from '../../korean/usage/usage';
 import { findVerbs } from '../../korean/verbs';
-import { isWordFor, wordsFor } from '../../korean/vocabulary';
+import { wordsFor } from '../../korean/vocabulary';
 import { isWages } from '../documents/carry-over';
 import { isOnlySupplier, isSupplier } from '../party/directory';
 import { resolveParty } from '../party/vendors';
@@ -46,11 +43,7 @@ import {
   IS_HANDED_OVER,
   isBoughtAt,
   isBuying,
-  isByClient,
-  isCost,
   isDealer,
-  isPrintedAt,
-  isSold,
   LOTS,
   MAY_BE_GOODS,
   mayBePaid,
@@ -67,7 +60,7 @@ import {
   subcontractorIn,
   wordsIn,
 } from './payout';
-import { asksForWork, IS_NEW_WORK, namesGoods, namesOffer, tellsOfWork } from './priced-parts';
+import { namesGoods, tellsOfWork } from './priced-parts';
 import { paysOpenBill } from './settled-debt';
 import { clientOfTitle, clientsIn, proposedClientsIn, withoutClient, withoutNames } from './title-client';
 import { mayPayFor } from './unsaid-sum';
@@ -195,13 +188,18 @@ function isOfFirm({ words, work, behind, client }: TitleOfSum): boolean {
   );
 }
 
+/** 한양시트 of "한양시트에서 하늘카페 시트지 18만" */
+function shopNamedIn(text: string): string {
+  const [, shop = ''] = /(?:^|\s)([가-힣A-Z]{3,})에서\s/.exec(text) ?? [];
+  return isNobody(shop) ? '' : shop;
+}
 /** "한양시트에서 시트지 18만": who is no client has sold it there. */
 function isFromSeller(text: string): boolean {
-  const [, shop = ''] = /(?:^|\s)([가-힣A-Z]{3,})에서\s/.exec(text) ?? [];
-  const isSeller = shop !== '' && !isNobody(shop) && !(soundsLikeCustomer(shop) && !isDealer(shop));
+  const shop = shopNamedIn(text);
   return (
-    isSeller &&
-    !clientsIn(text)[0] &&
+    shop !== '' &&
+    !(soundsLikeCustomer(shop) && !isDealer(shop)) &&
+    !clientsIn(text).some(({ start }) => text.startsWith(shop, start)) &&
     !IS_SENT.test(text) &&
     !findVerbs(text).some(({ verb }) => verb === 'receive' || verb === 'sell')
   );
@@ -211,13 +209,7 @@ function isFromSeller(text: string): boolean {
 const KNOWN = 6;
 const LIKELY = 2.5;
 const SEEMING = 1;
-/** The same for a customer who is named, or what such firms sell. */
-const NAMED = 2.5;
-const incomeOf = (text: string, client: string, goods: string) => {
-  const mayWork = mayBePaid(client) || HIRED_PERSON.test(client);
-  const isNamed = client ? soundsLikeCustomer(client) || !mayWork : namesSale(goods);
-  return likelihood('income', text, isNamed ? NAMED : client || !goods ? 0 : -SEEMING);
-};
+
 /** One of those who are named, known or not */
 function customerAmong(text: string): string {
   const [known] = partiesIn(text);
@@ -230,6 +222,8 @@ function customerAmong(text: string): string {
   return (isHisPlace || soundsLikeCustomer(name)) && !isDealer(name) && !isFirmKind(name) ? name : '';
 }
 
+/** Of a client's price, or that of what such firms sell, fewer than that would have to mean a cost. */
+const DOUBTFUL_PRICE = 0.05;
 /** In doubt it may be: then the user says so with a tap. */
 export function isSpentByFirm(title: TitleOfSum): boolean {
   const { client, work, text, typed, isClientKnown } = title;
@@ -244,10 +238,10 @@ export function isSpentByFirm(title: TitleOfSum): boolean {
   const isCustomer = soundsLikeCustomer(client) || client.includes(' ');
   // "3만원" names nothing that may have been bought.
   if (!isCustomer && !namesGoods(work)) return client !== '' || work !== '';
-  const isCost = !isCustomer && (mayHaveSold(client, goods) || tellsOfCost(text, client));
-  // 욕조 철거 35만원: what is done has been ordered by somebody.
-  const isDone = wordsIn(work).some((word) => isAct(word) && !word.endsWith('비'));
-  return isCost || (work !== '' && !isDone && incomeOf(typed, client, work) < 0.5);
+  return (
+    (!isCustomer && mayHaveSold(client, goods)) ||
+    (work !== '' && incomeWith(typed, client) < (client || namesSale(work) ? DOUBTFUL_PRICE : 0.5))
+  );
 }
 
 /** "인부 3명", "용역 두명", "목공 2품", "철거 김반장팀", "김반장 외 2명", "박씨 김씨" */
@@ -274,16 +268,6 @@ export const isCostNote = (event: CalendarEvent): boolean =>
 
 const BY_DAY = /(?<![가-힣])일당/;
 
-/** "하청 전기 250만원" was given to another firm; of "전기 하청 250만원 받음" the firm itself had the work. */
-const SAYS_SPENT = new RegExp(
-  `지출|맡[기긴겼김]|빌(?:림|렸|려\\s?[옴왔])|(?:지급|납부)\\s*$|[만천백\\d]원?\\s(?:들었|들어[갔감])|법카|(?<![가-힣])(?!용역)${wordsFor('outsourced')}(?!.*(?:${wordsFor('came')}|입금됨|받기))`,
-);
-
-const HAS_GONE = /[만천백\d]원?만?\s?(?:줌|줬음?)$|(?:출금|납부)(?:함|됨|완료|했\S*|됐\S*)?[\s)]*$/;
-/** "김씨 5만원 줌", "카드값 83만원 출금"; but of a client who owes, "3만원만 줌" tells what he has paid. */
-const saysGone = (text: string, client: string) =>
-  HAS_GONE.test(text) && (!client || isSupplier(client) || claimOn(client).total <= 0);
-
 /** "주차딱지 4만원 냄" */
 const WAS_PAID = /[만천백\d]원?\s(?:냄|냈[가-힣]*)[\s.]*$/;
 
@@ -295,26 +279,30 @@ const HAS_COME_IN = new RegExp(`[만천백\\d]원?\\s${wordsFor('came')}`);
 
 type Says = (text: string, client: string) => boolean;
 
-/** "타일 줄눈 견적 120만원 얘기함": nobody has to pay yet what the firm asks for its own work. */
-const isOwnOffer: Says = (text, client) =>
-  (client ? !isSupplier(client) : namesSale(text)) && namesOffer(text) && !OF_FIRM.test(text);
-
-/** "철거 인부 3명 17만원씩", "철거 박반장 품값 40만원 송금": whoever was paid by the day, worked for the firm. */
-const tellsOfCost: Says = (text, client) =>
-  isBuying(text) ||
-  isFromSeller(text) ||
-  SAYS_SPENT.test(text) ||
-  saysGone(text, client) ||
+/** "철거 인부 3명 17만원씩", "김씨 일당 18만원 줌": whoever is paid so, worked for the firm. */
+const paysWorker: Says = (text, client) =>
+  BY_DAY.test(text) ||
+  /[만천백\d]원?\s들었/.test(text) ||
   // 거래처 돌릴 달력 맞췄어. 14만원 냈음: nobody is named who could have paid the firm.
   (!client && WAS_PAID.test(text) && !guessNewClient(text)) ||
-  BY_DAY.test(text) ||
   (isWages(text) && /(?<![가-힣])[줬줌]/.test(text)) ||
-  roleInPayment(text, client) === 'payee' ||
   COUNTS_WORKERS.test(text) ||
   paysTradesman(text) ||
   ((isWages(text) || IS_HANDED_OVER.test(text)) && tradesmanIn(withoutNames(text)) !== '') ||
-  isBill(text) ||
-  isSupplier(client);
+  // 푸르지오 204동 현장 페인트 3통
+  (/(?<![가-힣])현장(?![가-힣])/.test(text) && !tellsOfWork(text) && namesOnlyCosts(withoutNames(text)));
+
+/** "철거 박반장 품값 40만원 송금", "현장 커피 9천원" */
+const tellsOfCost = (text: string) =>
+  isBuying(text) || isFromSeller(text) || payoutIn(text) !== undefined || hasInvoice(text) || isBill(text);
+
+/** "한솔문구에서 하늘카페 벽지 80만원" */
+function isBoughtFor(text: string): boolean {
+  const shop = shopNamedIn(text);
+  const isOther = ({ start }: { start: number }) => !text.startsWith(shop, start);
+  const isSold = shop !== '' && !IS_SENT.test(text) && !HAS_COME_IN.test(text);
+  return isSold && clientsIn(text).every(isOther) && partiesIn(text).some(isOther);
+}
 
 /** Besides the client somebody is named who is hired or sells: "타일나라 600각 25박스 72만원 김영희 현장". */
 const namesSeller: Says = (text, client) => {
@@ -323,76 +311,14 @@ const namesSeller: Says = (text, client) => {
     subcontractorIn(text) !== '' ||
     clientsIn(text).some(({ name }) => name !== client && isSupplier(name)) ||
     shopIn(wordsLeft(text, sums), client) !== '' ||
+    isBoughtFor(text) ||
     // "분당카페 철거 김반장 2일 50만원"; but "도배 120만원 김반장" says who is sent there.
     (sums[0] !== undefined && isByTradesman(withoutNames(text.slice(0, sums[0].start))))
   );
 };
 
-const isHired = isWordFor('hired', 'labour', 'wage', 'worker', 'outsourced');
-/** Nothing else than its goods tells whether it was bought. */
-const namesWhatIsBought: Says = (text, client) => {
-  // "크레인 32만원 카드 푸르지오 1103호": whoever lives there
-  const customers = partiesIn(text);
-  const isForClient = client !== '' || customers.length > 0;
-  const words = wordsIn(wordsLeft(text, [...findAmounts(text), ...customers]));
-  // "아크릴 5장 9만원": only the client tells whether it is bought or sold.
-  const isBought = (word: string) =>
-    HIRED_PERSON.test(word) ||
-    (isCost(word) && !(isForClient && isStock(word))) ||
-    (isSupplyShop(word) && (!client || saysOwedByUs(text))) ||
-    (isDealer(word) && /송금|이체/.test(text));
-  const customer = client ? '' : guessNewClient(text);
-  if (customer && !mayBePaid(customer) && !isBought(customer)) return false;
-  const [first = '', ...goods] = words;
-  // "대성건재 페인트 10만원 외상 안양교회 현장": the church is where it went. "명함 2만원 택배비 3천" begins with goods.
-  const sells = (what: string) =>
-    isPrintedAt(first, text) || isBoughtAt(first, what) || (!isSold(first) && mayHaveSold(first, what));
-  if (!client && sells(goods.join(' '))) return true;
-  // "하늘카페 상부장 추가 180만원" is more work for them, "하늘카페 크레인 추가 25만원" what it takes.
-  if (client && IS_NEW_WORK.test(text) && !words.some(isHired)) return false;
-  return !namesSale(words.join(' ')) && (words.some(isBought) || (!client && WAS_PAID.test(text)));
-};
-
-/** "성우광고에 후광채널 11자 121만원 나갔어": to a customer goes what he has bought, unless it is what his job takes. */
-const wentToCustomer: Says = (text, client) =>
-  client !== '' &&
-  !isSupplier(client) &&
-  /(?<![가-힣])나[갔감간]/.test(text) &&
-  namesSale(withoutClient(text, client)) &&
-  !wordsIn(withoutClient(text, client)).some((word) => isHired(word) || (isCost(word) && !isStock(word))) &&
-  !OF_FIRM.test(text);
-
-/** The first of these that holds says whether the firm has spent it. */
-const EVIDENCE: readonly (readonly [isSpent: boolean, says: Says])[] = [
-  [true, (text) => payoutIn(text) !== undefined || hasInvoice(text)],
-  [false, isOwnOffer],
-  [false, (text, client) => asksForPrice(text, client) || asksForWork(text)],
-  // "김순자 싱크대 5만원 받았고 문고리는 나중에", "김순자 창틀 실리콘 9만원 내일 준대"
-  [
-    false,
-    (text, client) =>
-      client !== '' &&
-      !isSupplier(client) &&
-      (HAS_COME_IN.test(text) || isByClient(text) || roleInPayment(text, client) === 'payer'),
-  ],
-  [false, wentToCustomer],
-  [true, tellsOfCost],
-  [true, namesSeller],
-  [true, namesWhatIsBought],
-];
-const evidenceIn = (text: string, client: string) => EVIDENCE.find(([, says]) => says(text, client));
-/** What the words alone say; nothing where they leave it open. */
-export const isSpentByWords = (text: string, client: string): boolean | undefined =>
-  evidenceIn(text, client)?.[0];
 /** Whether the firm seems to have spent it: then that is offered first. */
-export function seemsSpent(text: string, client: string): boolean {
-  const [isSpent, says] = evidenceIn(text, client) ?? [];
-  // On which side a party stands, the books know better.
-  if (resolveParty(client).exists || clientOfTitle(text, '').open) return isSpent ?? false;
-  if (isSpent === undefined) return incomeOf(text, customerAmong(text), text) < 0.5;
-  const before = says === namesWhatIsBought && !OF_FIRM.test(text) ? LIKELY : KNOWN;
-  return likelihood('income', text, isSpent ? -before : before) < 0.5;
-}
+export const seemsSpent = (text: string, client: string): boolean => incomeWith(text, client) < 0.5;
 
 interface Money {
   /** A `MoneyKind` */
@@ -407,22 +333,22 @@ export const isPaidOut = (kind: string) => ['spent', 'repaid', 'prepaid_out'].in
 /** So few would mean it that it isn't certain, whatever the words seem to say. */
 const UNLIKELY = 0.1;
 
-/** How likely a client pays this money, by the words and by what the books know of the party. */
+/** How likely a client pays this money: by how people write, by what is certain of the words and by what the books know of the party. */
 function incomeWith(text: string, party: string): number {
-  const isKnown = resolveParty(party).exists;
-  if (isKnown && isOnlySupplier(party)) return likelihood('income', text, -KNOWN);
-  const customer = party || customerAmong(text);
+  const isKnown = resolveParty(party).exists && party.startsWith(shopNamedIn(text));
+  const isOurs = (isKnown && isOnlySupplier(party)) || paysWorker(text, party) || namesSeller(text, party);
+  if (isOurs) return likelihood('income', text, -KNOWN);
+  const named = party || customerAmong(text);
+  // 하늘카페에서 20만원 보냈어
+  const hasSent = roleInPayment(text, party) === 'payer' && HAS_SENT.test(text);
   // 명함 다시 찍은 거 4만원 카드: nobody is named who might have paid the firm.
-  const named = roleInPayment(text, party) === 'payer' ? KNOWN : customer ? 0 : -SEEMING;
-  // 카페 루미나에서 스티커 찾아갔어요 9만원: who is named so may be either.
-  const isSpent =
-    payoutIn(text) !== undefined || hasInvoice(text) || (tellsOfCost(text, party) && !isFromSeller(text));
-  // 새움학원 배너 가져갔는데 아직 안 줬어: a customer may owe it.
-  const isOwed = saysOwedByUs(text) ? (soundsLikeCustomer(party) ? SEEMING : LIKELY) : 0;
-  return likelihood('income', text, named - (isSpent ? KNOWN : isCostByWords(text, party) ? LIKELY : isOwed));
+  const mayPay = named !== '' && !mayBePaid(named);
+  const isClient = hasSent || isKnown || (mayPay && soundsLikeCustomer(named));
+  // 하늘카페 20만원 줬어, but not 하늘카페 크레인 20만원 나갔어
+  const hasToPay = isKnown && claimOn(party).total > 0 && !wordsIn(withoutNames(text)).some(isOfTrade);
+  const ofParty = hasSent || hasToPay ? LIKELY : isClient ? SEEMING : mayPay ? 0 : -SEEMING;
+  return likelihood('income', text, ofParty - (tellsOfCost(text) ? SEEMING : 0));
 }
-const isCostByWords: Says = (text, party) =>
-  tellsOfCost(text, party) || payoutIn(text) !== undefined || OF_FIRM.test(text);
 
 /** Whether it is paid is only doubted where nearly everybody says so. */
 const DOUBTFUL = 0.3;
@@ -453,7 +379,7 @@ function fitOf(text: string, money: Money, isOfParts: boolean): number {
   const isOut = isPaidOut(kind);
   const income = incomeWith(text, party);
   // Whoever is known as a client may always have paid.
-  const isClient = resolveParty(party).exists && !isOnlySupplier(party) && !isCostByWords(text, party);
+  const isClient = resolveParty(party).exists && !isOnlySupplier(party) && !tellsOfCost(text);
   const side = isOut ? 1 - income : isClient ? Math.max(income, 0.5) : income;
   if (isTold(money) || isOfParts) return side;
   const isAhead = kind.startsWith('prepaid') || money.isAhead === true;
@@ -480,16 +406,20 @@ export const isUnlikely = (
   money: Money,
   others: readonly Money[],
   share = UNLIKELY,
+  shareOfOtherSide = share,
 ): boolean => {
   // Who gets his money back is told by the books.
   if (isTold(money) || findVerbs(text).some(({ verb }) => verb === 'refund')) return false;
   const isOfParts = tellsOfParts(others);
   const fit = fitOf(text, money, isOfParts);
-  return others.some((other) => !isTold(other) && fit < share * fitOf(text, other, isOfParts));
+  const shareFor = ({ kind }: Money) =>
+    isPaidOut(kind) === isPaidOut(money.kind) ? share : shareOfOtherSide;
+  return others.some((other) => !isTold(other) && fit < shareFor(other) * fitOf(text, other, isOfParts));
 };
 
-/** What the rules take for the likeliest counts for four. */
+/** What the rules take for the likeliest counts for four, but on whose money it is, they know little more than how people write. */
 const LESS_LIKELY = 0.25;
+const OTHER_SIDE = 0.6;
 /** Whether hardly anybody means money that went the other way. Who has sent it to a client, only the user knows. */
 export const isSideSure = (text: string, kind: string, options: readonly Money[]): boolean =>
   options.every(
@@ -503,7 +433,7 @@ export function likelierFirst<Option extends Money>(
   options: readonly Option[],
 ): (Option & { isGuess?: true })[] {
   const [likeliest] = options;
-  if (!likeliest || !isUnlikely(text, likeliest, options, LESS_LIKELY)) return [...options];
+  if (!likeliest || !isUnlikely(text, likeliest, options, LESS_LIKELY, OTHER_SIDE)) return [...options];
   const isOfParts = tellsOfParts(options);
   const fits = options.map((option) => (isTold(option) ? 0 : fitOf(text, option, isOfParts)));
   const first = options[fits.indexOf(Math.max(...fits))]!;

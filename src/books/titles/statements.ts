@@ -408,6 +408,8 @@ function apart(clauses: readonly Clause[], party: string): string[] {
       said.includes(party) ||
       isOwnCost(said) ||
       clientsIn(said)[0] ||
+      // 하늘카페 현수막 9만원 받았고 | 시트지 13만원 카드로 샀어
+      (row.some(({ sums }) => sums[0]) && isSpentIn(said) && !isSpentIn(textOf(rows[0]!))) ||
       (at && isSpentElsewhere(row.at(-1)!, rows[at - 1]!));
     return saidInFull(at && !isNamed ? `${party} ${said}` : said);
   });

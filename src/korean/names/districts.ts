@@ -23,7 +23,7 @@ const NAMES = new Set(
 
 export const isDistrict = (word: string) =>
   NAMES.has(word.replace(/(?<=..)[시군구역]$/, '')) ||
-  /^[가-힣]{2,3}\d?(?:동|읍|면|지구|공단|산단|도시)$/.test(word);
+  /^[가-힣]{2,3}\d?(?:(?<!냉)동|읍|면|지구|공단|산단|도시)$/.test(word);
 
 /** How many of the first words only tell where: two of "부천 상동 하나약국". Alone, 상동 may be anything. */
 export function districtsBefore(words: readonly string[]): number {

@@ -42,6 +42,8 @@ export type Question =
   | 'before'
   /** Does money or something sold go back, or is something taken off its price? */
   | 'back'
+  /** Does its sum belong into the books now? Else it is the price of work to come, or still to move. */
+  | 'booked'
   /** Does it change what stands there already? Asked without the words of that: see `beyond`. */
   | 'change';
 

@@ -2,11 +2,10 @@
 
 import { daysOfJob, firstDayOf, isInTitle } from '../../../books/titles/appointment';
 import { withDiscount } from '../../../books/titles/discount';
-import { certainMoney, moneyOptions } from '../../../books/titles/money';
+import { certainMoney, moneyOptions, priceIn } from '../../../books/titles/money';
 import { daysToRemind } from '../../../books/titles/money-to-come';
 import { hasProduct, isNoSale, namesGoods } from '../../../books/titles/priced-parts';
-import { type PricedTitle, parseScheduleSmartTitle } from '../../../books/titles/smart-title';
-import { isMovedBefore } from '../../../books/titles/spending';
+import type { PricedTitle } from '../../../books/titles/smart-title';
 import { clientOfTitle, withoutNames } from '../../../books/titles/title-client';
 import { unsaidSum } from '../../../books/titles/unsaid-sum';
 import { spokenDay } from '../../../core/values/dates';
@@ -35,6 +34,8 @@ function factsOfJob({ facts }: Reading): Facts {
   return { ...facts, times };
 }
 
+const tellsOfPayment = ({ verbs }: Facts) => verbs.some((verb) => isOfMoney(verb) && verb.mood === 'done');
+
 function isNewEvent(reading: Reading, facts: Facts): boolean {
   const { text, today } = reading;
   const { senses, verbs, days, times, spans } = facts;
@@ -61,6 +62,8 @@ function isNewEvent(reading: Reading, facts: Facts): boolean {
   // 오늘 3시에 호출벨 봐달래. Of 내일 10시 도배 있어, the calendar may know already.
   const isAhead = () =>
     !facts.amounts[0] &&
+    // 나머지 오늘 아침에 다 들어왔어
+    !tellsOfPayment(facts) &&
     !/있\S*$/.test(text) &&
     days.some(({ to }) => to >= today) &&
     !isAsking(reading) &&
@@ -147,10 +150,16 @@ function dayOf(
 
 const PLEASE = /(?<=\s)해\s?(?:줘요?|주세요|주라)[.!~]*$/;
 
+/** 철판값 30만원 미리 넣었어 물건은 담주에 온대: it tells of money that has moved, whatever day stands there. */
+export const isToBook = ({ text, facts }: Reading): boolean =>
+  facts.amounts.length === 1 &&
+  !facts.senses.has('calendar') &&
+  likelihood('booked', text) > 0.9 &&
+  !priceIn(text).hasPrice;
+
 export function readNewEvent(typed: Reading): ParsedIntent | undefined {
   const { text, facts } = typed;
-  // 철판값 30만원 미리 넣었어 물건은 담주에 온대: that day is the goods'.
-  if (facts.amounts.length === 1 && !facts.senses.has('calendar') && isMovedBefore(text)) return undefined;
+  if (isToBook(typed)) return undefined;
   const isJob = facts.verbs.some(isWork) || hasProduct(text);
   const isOther = facts.senses.has('calendar') || facts.senses.has('paper');
   // 금요일 미소치과 간판 설치 해줘: what is to be done on a day is put on the calendar.
@@ -206,9 +215,15 @@ function inForm(reading: Reading, facts: Facts, days: readonly DaySpan[], often 
   return intent('open_modal', { modalKey: 'new_event', job }, WITH_FORM);
 }
 
+/** A title leaves out words that tell whose money it is. */
+function priceOfTitle({ text }: Reading, title: string, client: string) {
+  const price = priceIn(text, client);
+  return price.hasPrice ? price : priceIn(title, client);
+}
+
 /** The job's price as its form reads the same words, and else what the money most likely is, for the card to show. */
 function priceOf(reading: Reading, facts: Facts, client: string, date: string, known?: PricedTitle) {
-  const read = known ?? parseScheduleSmartTitle(titleOf(reading, facts, [], true), client);
+  const read = known ?? priceOfTitle(reading, titleOf(reading, facts, [], true), client);
   if (read.hasPrice) {
     const { rawSupplySum: sum, vatHint: vatMode } = read;
     const { isUnclear: _, ...payment } = paymentOf(read, date > reading.today);
@@ -256,9 +271,12 @@ export function newEventOf(said: Reading, known?: PricedTitle): ParsedIntent {
   const isPeriod = days.some(({ from, to, isRough }) => from !== to && !isRough);
   const isSeveralDays = new Set(days.map(({ from }) => from)).size > 1;
   // Several steps, which no one card holds: 취소하고 다시 잡아줘; 16일 철거하고 17일 시공.
+  const isTold = TELLS.test(wordsLeft(text, amounts).trim());
   const isSeveralSteps = facts.verbs.some(
     (verb) =>
-      isFollowed(text, verb) && (CHANGES.includes(verb.verb) || (verb.verb === 'work' && isSeveralDays)),
+      isFollowed(text, verb) &&
+      // 간판 불 나간 거 고쳐주고 왔어: that was work.
+      ((CHANGES.includes(verb.verb) && !isTold) || (verb.verb === 'work' && isSeveralDays)),
   );
   if (isSeveralSteps || (times.length > 1 && !isPeriod && !isSeveralDays)) return ONE_EVENT_AT_A_TIME;
   if (isSeveralDays || isPeriod || often) return inForm(reading, facts, days, often);
@@ -323,7 +341,8 @@ export function readTitledJob(reading: Reading): ParsedIntent | undefined {
   if (isAsking(reading) || /^(?:아니|아냐|ㄴㄴ|말고|그\s?중|나머지)/.test(reading.text)) return undefined;
   const title = titleOf(reading, facts, []);
   const isOther = verbs.some(({ verb, isNegated }) => isNegated || !JOB_VERBS.includes(verb));
-  if (isOther || reading.isAnalyticalOrCreative || hasSense(facts, ...NO_JOB)) return undefined;
+  if (isOther || isToBook(reading) || reading.isAnalyticalOrCreative || hasSense(facts, ...NO_JOB))
+    return undefined;
   const hasGoods = spans.some(
     (span) => isVerb(span) || (isUnread(span) && !/^(?:더|또|다시|추가로)$/.test(span.text)),
   );
@@ -342,7 +361,7 @@ export function readTitledJob(reading: Reading): ParsedIntent | undefined {
   if (isTold || !hasGoods) return undefined;
   // Without anybody or anything that the firm sells, it may be a cost: 장갑 5만원.
   if (!reading.party.name && !hasProduct(title)) return undefined;
-  const hasPrice = (text: string) => parseScheduleSmartTitle(text, reading.party.name).hasPrice;
+  const hasPrice = (text: string) => priceOfTitle(reading, text, reading.party.name).hasPrice;
   if (hasPrice(titleOf(reading, facts, [], true))) return newEventOf(reading);
   // 메뉴판 44만원에서 40만원으로 해주기로 함: the job may stand in the books with its first price.
   const lowered = withDiscount(reading.text);

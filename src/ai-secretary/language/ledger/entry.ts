@@ -125,7 +125,7 @@ export function optionsFor(reading: Reading, vendorName: string): MoneyOption[] 
 }
 
 /** 아크릴 보내줬어 tells of goods, and 돈은 보냈어 of money. */
-const SENT_GOODS = /(?<!(?:돈|대금|값)[은을도]?\s(?:\S+\s)?)보[냈냄내]/;
+const SENT_GOODS = /(?<!(?:(?:돈|대금|값)[은을도]?|\d[천만]*원?[은을])\s(?:\S+\s)?)보[냈냄내]/;
 /** What a client's job takes was bought from somebody else, and may still be owed. */
 export function boughtElsewhere(option: MoneyOption, reading: Reading): MoneyOption {
   if (option.kind !== 'spent') return option;
@@ -143,10 +143,12 @@ export function boughtElsewhere(option: MoneyOption, reading: Reading): MoneyOpt
 }
 
 /** 하늘카페 페인트 12만원 샀어: it was bought for them. 하늘카페에서 샀어, 하늘카페 매입 등록 name who sold it. */
-export const isForClient = ({ text, party, isCustomer }: Reading, vendorName: string) =>
+export const isForClient = ({ text, facts, party, isCustomer }: Reading, vendorName: string) =>
   vendorName !== '' &&
   vendorName === party.name &&
   !/(?:에서|에게|한테|께|서)$/.test(party.said) &&
+  // 하늘카페에 줄 돈
+  !(party.said.endsWith('에') && facts.senses.has('payable')) &&
   !/매입|입고/.test(text) &&
   (party.isSite || isCustomer?.(vendorName) === true);
 

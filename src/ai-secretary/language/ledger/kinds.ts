@@ -6,6 +6,7 @@ import { askedPart } from '../../../books/titles/payment-note';
 import { roleOf } from '../../../books/titles/payout';
 import type { PricedTitle } from '../../../books/titles/smart-title';
 import { withoutSpans } from '../../../korean/text';
+import { likelihood } from '../../../korean/usage/usage';
 import type { Verb } from '../../../korean/verbs';
 import { wordsFor } from '../../../korean/vocabulary';
 import type { EntryType } from '../../types';
@@ -70,10 +71,12 @@ export function kindCalled(
   // A customer who buys has ordered it from the firm: 하늘카페에서 현수막을 주문했어.
   const isOfCustomer =
     party.isCertain && isVendor?.(party.name) !== true && roleOf(party.said, party.name) === 'payer';
-  if (has('purchase') || did('buy')) return isOfCustomer ? undefined : 'spent';
+  if (has('purchase') || (did('buy') && likelihood('income', text) < 0.5))
+    return isOfCustomer ? undefined : 'spent';
   if (has('payable')) return isMoved ? 'repaid' : 'spent';
   if ((has('sale') || did('sell')) && (!isMoved || has('paid'))) return has('paid') ? 'paid' : 'billed';
   if (!has('advance', 'advanceOut', 'part') || askedPart(text) < 1) return undefined;
   if (isMoved) return has('advance') && did('receive') ? 'received' : undefined;
-  return has('advanceOut') || text.includes('자재') ? 'repaid' : 'received';
+  const income = has('advanceOut') ? 0 : likelihood('income', text);
+  return income > 0.7 ? 'received' : income < 0.3 ? 'repaid' : undefined;
 }

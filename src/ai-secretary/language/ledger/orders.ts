@@ -10,7 +10,7 @@ import { withDiscount } from '../../../books/titles/discount';
 import { type MoneyOption, moneyOptions, readMoney as readTitle } from '../../../books/titles/money';
 import { remindsOfMoney } from '../../../books/titles/money-to-come';
 import { withoutSum } from '../../../books/titles/named-sums';
-import { isByClient, isCostOwed, mayBePaid, payoutIn, saysOwedByUs } from '../../../books/titles/payout';
+import { isByClient, isCostOwed, payoutIn, saysOwedByUs } from '../../../books/titles/payout';
 import { namesGoods } from '../../../books/titles/priced-parts';
 import { isMovedBefore } from '../../../books/titles/spending';
 import {
@@ -191,10 +191,7 @@ function beforeWhatIsToCome(reading: Reading, vendorName: string): ParsedIntent 
   const owed = options
     .filter(({ kind }) => !['received', 'paid', 'repaid'].includes(kind))
     .map((way) => (way.kind === 'spent' ? { received: 0, ...way } : way));
-  // 고려철강 각관값 56만원 월말에 주기로 했어: who sells such goods gets the money.
-  const bought =
-    mayBePaid(done.party.name) && !isByClient(text) ? owed.filter(({ kind }) => kind === 'spent') : [];
-  return openCard(done, [...new Set([...bought, ...owed])], { paymentStatus: 'unpaid' });
+  return openCard(done, owed, { paymentStatus: 'unpaid' });
 }
 const notYet = (reading: Reading, vendorName: string) =>
   beforeWhatIsToCome(reading, vendorName) ?? stillToCome(reading);

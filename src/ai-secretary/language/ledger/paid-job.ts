@@ -7,6 +7,7 @@ import { readMoney } from '../../../books/titles/money';
 import { portionsIn } from '../../../books/titles/payment-note';
 import { hasProduct } from '../../../books/titles/priced-parts';
 import { type PricedTitle, parseScheduleSmartTitle, workInTitle } from '../../../books/titles/smart-title';
+import { findDays } from '../../../korean/days';
 import { collapseSpaces, wordsLeft } from '../../../korean/text';
 import { isOfMoney } from '../../../korean/verbs';
 import { wordsFor } from '../../../korean/vocabulary';
@@ -82,7 +83,9 @@ export function readPartlyPaidJob(reading: Reading): ParsedIntent | undefined {
   if (!tellsOfPayment || payment.paymentStatus === 'paid') return undefined;
   // 하늘카페 간판 300만원 다음주에 준대, while just that is owed
   if (isOwed(claimOn(party.name), read.rawSupplySum)) return undefined;
-  const { day } = takeAppointment(text);
+  // 간판 380만원에 계약했고 15일에 달기로 했어. 계약금 100만원도 들어왔어
+  const toCome = findDays(text, { today: reading.today }).find(({ from }) => from > reading.today);
+  const day = takeAppointment(text).day ?? toCome;
   // 어닝 80만원 12/28 선금 30만원 입금: no other day is known of it.
   const paid = day || !payment.receipt ? undefined : facts.days.find(({ from }) => from <= reading.today);
   const note = isUnclear
