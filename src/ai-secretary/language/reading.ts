@@ -93,7 +93,7 @@ export interface Reading extends Surroundings {
 const withoutLikelyNames = (text: string) =>
   withoutSpans(
     text,
-    likelyNames(text).filter(({ likelihood }) => likelihood > 0.9),
+    likelyNames(text).filter(({ likelihood }) => likelihood > 0.5),
   );
 const ANALYTICAL = new RegExp(
   [

@@ -98,7 +98,7 @@ export function remindsOfMoney(typed: string, said = today()): boolean {
     !isAhead && moves.length > 0 && moves.every(({ isNegated }) => isNegated) && /[가-힣]{2}/.test(named);
   // "간판값 10일에 준대" names no sum that could be owed from now on, and "간판 계약금 80만원 내일 준대" no price.
   const isPriced = sums.some(({ role }) => role !== 'deposit' && role !== 'balance');
-  const isWage = (isPromised || isAhead) && isWageAlone(text);
+  const isWage = isPromised && isWageAlone(text);
   const isToPay =
     isAhead && namesPayment(text) && moves.some(({ verb, mood }) => verb === 'pay' && mood === 'coming');
   if (

@@ -265,6 +265,8 @@ const isTransfer = isWordFor('transfer');
 const SAYS_DAY_OFF = new RegExp(`${wordsFor('dayOff')}$`);
 /** Whatever stands before a bare 미용실 or 1203호 belongs to it, unless nobody at all would be called so. */
 const HARDLY = -7;
+const SURELY = 3;
+const isVisit = isWordFor('appointment');
 /** 아중리, 중화산동 */
 const IS_QUARTER = /^[가-힣]{1,4}(?:동|(?<!거)리)$/;
 /** A name may begin with it, though by itself it names nobody: 상동 스시나라, 카페 온기. */
@@ -360,7 +362,10 @@ export function guessNewClient(typed: string): string {
   const others = all.map((one, at) => (HIRED_PERSON.test(said[at]!) ? -1 : one));
   const likeliest = Math.max(...others) > 0 ? others : all;
   const best = certain < 0 ? likeliest.indexOf(Math.max(...likeliest)) : certain;
-  if (!(all[best]! > 0)) return '';
+  // 고양이 병원, 조기축구 6시: without money and work, hardly any client is meant.
+  const isOfWork = said.some((word, at) => at !== best && (isOfTrade(word) || isAct(word) || isVisit(word)));
+  const isOfFirm = isOfWork || readText(text).some(({ kind }) => kind === 'amount');
+  if (!(all[best]! > (isOfFirm ? 0 : SURELY))) return '';
   const isWhole = (word: string) => withoutParticle(word) !== word || isBeside(word);
   // 카페 달그락
   const isKindOf = (at: number) => isFirmKind(said[at - 1]!) && odds[at]! > 0;
