@@ -72,11 +72,17 @@ test.each([
   '하늘카페 간판 62',
   '아크릴 4개 @ 15,000',
   '하늘카페 간판 150만원 선금 50% 수령함',
-  '어닝 200만원 계약 해지',
 ])('"%s" is the same money in the form, on the phone and for the assistant', (words) => {
   const form = inForm(words);
   expect(onPhone(words), 'on the phone').toEqual(form);
   expect(toAssistant(words), 'for the assistant').toEqual(form);
+});
+
+test('what was called off with its price is asked about, and the assistant tells how to take it back', () => {
+  const words = '어닝 200만원 계약 해지';
+  expect(inForm(words)[0]).toBe('open');
+  expect(onPhone(words)[0]).toBe('open');
+  expect(toAssistant(words)[0]).toBe('explain_ledger');
 });
 
 /** Whom the money's card, field or first choice names. */

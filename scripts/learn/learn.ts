@@ -4,7 +4,6 @@
  * right after something was entered stands how that was told.
  */
 import fs from 'node:fs';
-import path from 'node:path';
 import {
   beyond,
   featuresOfGap,
@@ -38,8 +37,9 @@ const NAMES_SUM = /\d\s?[만천백원]|\d{4}|[만천]원/;
 const QUESTIONS: Record<string, (sentence: Sentence) => boolean | undefined> = {
   income: ({ kind, state }) => among([...THEIRS, 'in'], [...OURS, 'out'], kind === 'reminder' ? state : kind),
   later: ({ kind }) => among(['reminder'], [...OURS, ...THEIRS, 'job', 'several'], kind),
-  // Who says nothing of the money for what he has sold still waits for it.
-  paid: ({ kind, state }) => among(['paid'], ['owed', 'sale'], state || kind),
+  // Who says nothing of the money for what was sold still waits for it, and what a shop has brought isn't paid either.
+  paid: ({ kind, state }) => (kind === 'sale' ? state === 'paid' : undefined),
+  paidOut: ({ kind, state }) => (kind === 'purchase' ? state === 'paid' : undefined),
   ahead: ({ day }) => among(['ahead'], ['behind'], day),
   settles: ({ kind }) => among(['receipt', 'payment'], ['sale', 'purchase'], kind),
   before: ({ kind }) => among(['deposit', 'advance'], ['sale', 'purchase', 'receipt', 'payment'], kind),
@@ -149,44 +149,43 @@ function regress(examples: readonly Example[], features: readonly string[]): Map
 
 /** How many features say nearly all; the page loads them. */
 const MOST: Record<string, number> = {
-  income: 20_000,
+  income: 30_000,
   later: 5000,
   ahead: 5000,
   settles: 4000,
   before: 4000,
-  name: 16_000,
-  space: 8000,
+  name: 24_000,
+  space: 14_000,
 };
 
-export default function learn(from: string, to: string) {
-  const all = readSentences(from);
+const isKnown = (one: { features: string[]; is: boolean | undefined }): one is Example =>
+  one.is !== undefined;
+function examplesFor(question: string, all: readonly Sentence[]): Example[] {
   const sentences = all.filter(({ entered }) => !entered);
-  const features = new Map(sentences.map(({ text }) => [text, featuresOfText(withoutMarks(text))]));
-  const aboutTexts = Object.entries(QUESTIONS).map(([question, answer]): [string, Example[]] => [
-    question,
-    sentences.flatMap((sentence) => {
-      const is = answer(sentence);
-      const said = features.get(sentence.text)!;
-      // How a verb ends tells when something is, and not whose it is.
-      const isOfTime = question === 'later' || question === 'ahead';
-      return is === undefined
-        ? []
-        : { features: isOfTime ? said : said.filter((feature) => !feature.startsWith('~')), is };
-    }),
-  ]);
-  const others = [
-    ['change', all.map(changes)],
-    ['name', sentences.flatMap(namesIn)],
-    ['space', all.flatMap(gapsIn)],
-  ] as const;
-  const learned = [...aboutTexts, ...others].map(([question, examples]) => {
-    const weights = [...weigh(examples, MOST[question] ?? 3000)]
-      .map(([feature, weight]) => [feature, Math.round(weight * STRONGER * 10) / 10] as const)
-      .filter(([, weight]) => weight !== 0)
-      // Neighbours begin alike, which makes the file a sixth smaller when it is sent.
-      .sort(([a], [b]) => (a < b ? -1 : 1));
-    console.log(`${question}: ${examples.length} examples, ${weights.length} features`);
-    return [question, Object.fromEntries(weights)];
-  });
-  fs.writeFileSync(path.resolve(to), `${JSON.stringify(Object.fromEntries(learned))}\n`);
+  if (question === 'change') return all.map(changes);
+  if (question === 'name') return sentences.flatMap(namesIn);
+  if (question === 'space') return all.flatMap(gapsIn);
+  // How a verb ends tells when something is, and not whose it is.
+  const isOfTime = question === 'later' || question === 'ahead';
+  return sentences
+    .map((sentence) => {
+      const is = QUESTIONS[question]!(sentence);
+      const features = is === undefined ? [] : featuresOfText(withoutMarks(sentence.text));
+      return { features: isOfTime ? features : features.filter((feature) => !feature.startsWith('~')), is };
+    })
+    .filter(isKnown);
 }
+
+const questions = [...Object.keys(QUESTIONS), 'change', 'name', 'space'];
+
+/** The weights of all features that tell the answer to one of the questions. */
+function learn(question: string, from: string): Record<string, number> {
+  const weights = [...weigh(examplesFor(question, readSentences(from)), MOST[question] ?? 3000)]
+    .map(([feature, weight]) => [feature, Math.round(weight * STRONGER * 10) / 10] as const)
+    .filter(([, weight]) => weight !== 0)
+    // Neighbours begin alike, which makes the file a sixth smaller when it is sent.
+    .sort(([a], [b]) => (a < b ? -1 : 1));
+  return Object.fromEntries(weights);
+}
+
+export default { learn, questions };

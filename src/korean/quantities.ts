@@ -81,6 +81,7 @@ export function findQuantities(
   const several = findForms<Quantity, { pattern: RegExp }>(visible, [{ pattern: SEVERAL }], (match) => {
     const unit = IS_WORKER.test(visible.slice(0, match.index)) ? '명' : '개';
     return { kind: 'quantity', value: FROM_TWO.indexOf(match[1]!) + 2, unit, measure: unit };
-  });
+    // 다섯 개 has a counter of its own.
+  }).filter(({ start }) => !spelled.some((one) => one.start === start));
   return [...counted, ...spelled, ...several].sort((a, b) => a.start - b.start);
 }

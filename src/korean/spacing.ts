@@ -14,7 +14,7 @@ const JOINED = /[가-힣\d][가-힣\d.,:/]+/g;
 const SURE = 0.9;
 /** Nobody's name is as long: there are spaces missing. */
 const LONG = 12;
-const LIKELY = 0.6;
+const LIKELY = 0.49;
 /** 보험료십이|만사천원 is one number, but 도배일|이십만원 is work and its price. */
 const DIGIT = '[일이삼사오육칠팔구]';
 const IN_NUMBER = new RegExp(`(?:${NUMERAL}|[만억])$`);
@@ -22,6 +22,8 @@ const GOES_ON = new RegExp(`^(?:${NUMERAL}|[만억])+(?:원|$)`);
 const BETWEEN_DIGITS = new RegExp(`${DIGIT}\\|${DIGIT}`);
 function isInNumber(word: string, at: number): boolean {
   const [before, behind] = [word.slice(0, at), word.slice(at)];
+  // 1,50,000원
+  if (/\d[.,]?$/.test(before) && /^\d/.test(behind)) return true;
   return (
     IN_NUMBER.test(before) && GOES_ON.test(behind) && !BETWEEN_DIGITS.test(`${before.at(-1)}|${behind[0]}`)
   );

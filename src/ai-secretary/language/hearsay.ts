@@ -31,7 +31,7 @@ const hasOtherTopic = ({ text, rest, facts, party }: Reading) => {
   const isOurs = () =>
     isOwnCost(rest) ||
     // 신랑이 아크릴판 사왔는데 4만원 줬대, but not 경쟁업체는 300만원 들었대
-    (/[이가]$/.test(topic?.text ?? '') && likelihood('income', text) < 0.2) ||
+    (/(?<!누)[이가]$/.test(topic?.text ?? '') && likelihood('income', text) < 0.2) ||
     likelyNames(text).some((name) => name.likelihood > 0.5 && !topic?.text.includes(name.word));
   return topic !== undefined && !isOurs();
 };

@@ -72,9 +72,9 @@ export function changeOfLast(typed: string, thing: LastThing, around: Surroundin
   const isMoved = findVerbs(text).some(
     ({ verb }) => verb === 'move' || (verb === 'correct' && thing.date > around.today),
   );
-  // 16일자로 해줘, of what was done today
-  const isDated = thing.date <= around.today && /(?:일자|날짜)로/.test(text);
-  const looking = isMoved ? 'ahead' : isDated ? 'back' : undefined;
+  // 16일로 고쳐줘, 16일자로 해줘: what was sold or done stays near its day.
+  const isDone = thing.date <= around.today && (thing.isPriced || /(?:일자|날짜)로/.test(text));
+  const looking = isMoved ? 'ahead' : isDone ? 'nearest' : undefined;
   // 한 달 뒤로 미루재: from its own day
   const isShifted = /[뒤후]로(?![가-힣])/.test(text);
   const read = readFacts(text, { ...around, looking, ...(isShifted && { today: thing.date }) });

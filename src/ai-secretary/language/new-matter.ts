@@ -17,6 +17,8 @@ export interface LastThing {
   party: string;
   title: string;
   date: string;
+  /** It was sold or bought for a sum. */
+  isPriced?: boolean;
 }
 type Named = Pick<LastThing, 'party' | 'title'>;
 

@@ -197,7 +197,8 @@ async function changeAsSaid(
   const { id, title, client_name, start_date: date } = event;
   const party = client_name ?? '';
   const around = surroundingsNow();
-  const change = changeOfLast(text, { party, title, date }, around);
+  const isPriced = Boolean(event.amount || event.expense_amount);
+  const change = changeOfLast(text, { party, title, date, isPriced }, around);
   const isEntry = isLedgerDocument(event);
   if (change?.kind === 'order' && !isEntry && !others[0]) {
     const order = { isOrdered: isOrdered && !change.isGuess, ...change.order, eventId: id };

@@ -2,6 +2,7 @@
 import { IN_PAST } from '../../korean/looking';
 import { ownVerbs } from '../../korean/own-verbs';
 import { isOfTrade } from '../../korean/trade-words';
+import { likelyNames } from '../../korean/usage/usage';
 import { wordsFor } from '../../korean/vocabulary';
 
 export const LINK = /(?:고|는데|지만|[아어해]서)$/;
@@ -32,8 +33,12 @@ export function clauseStarts(text: string): number[] {
       (['done', 'coming'].includes(mood) && text[end - 1] !== '던') ||
       (mood === 'link' && LINK.test(text.slice(start, end))),
   );
+  // 우진광고, 하람고
+  const isName = (at: number) =>
+    likelyNames(text).some(({ start, likelihood }) => start === at && likelihood > 0.5);
   const told = Array.from(text.matchAll(TOLD)).filter(
-    ([word]) => word.length > 1 && !['그리고', '그런데'].includes(word) && !isOfTrade(word),
+    ({ 0: word, index }) =>
+      word.length > 1 && !['그리고', '그런데'].includes(word) && !isOfTrade(word) && !isName(index),
   );
   const ends = [
     ...verbs.map(({ end }) => end),

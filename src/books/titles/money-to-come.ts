@@ -39,9 +39,9 @@ export const namesWork = (words: string) => words.split(/\s+/).some((word) => wo
 const IS_PART = /(?<![가-힣])(?:절?반|일부)(?![가-힣]{2})/;
 /** 김씨 일당 17만 토욜에 줘야 돼, but not 4일 일당 96만원: so long he has worked. */
 export const isWageAlone = (text: string) => isWages(text) && !lengthsIn(text)[0];
-/** 자재값 88만원, 지게차 대여료 26만원: no goods are named, but a payment. */
+/** 자재값 88만원, 자재 대금 88만원, 지게차 대여료 26만원: no goods are named, but a payment. */
 export const namesPayment = (text: string) =>
-  /[가-힣][값비료][은는이]?\s*\d/.test(text) &&
+  /(?:[가-힣][값비료]|대금)[은는이]?\s*\d/.test(text) &&
   // 수리비 14만원 나왔어, 자재값 88만원 외상으로 샀고: that is owed from now on.
   !HAS_PAST.test(text);
 const HAS_PAST = new RegExp(IN_PAST);
@@ -100,7 +100,9 @@ export function remindsOfMoney(typed: string, said = today()): boolean {
   const isPriced = sums.some(({ role }) => role !== 'deposit' && role !== 'balance');
   const isWage = isPromised && isWageAlone(text);
   const isToPay =
-    isAhead && namesPayment(text) && moves.some(({ verb, mood }) => verb === 'pay' && mood === 'coming');
+    isAhead &&
+    namesPayment(text) &&
+    moves.some(({ verb, mood }) => mood === 'coming' && (verb === 'pay' || text.includes('대금')));
   if (
     isPriced &&
     !isOpen &&

@@ -115,7 +115,7 @@ const LOOKS_AFTER_HOMES = /[가-힣]{2}관리$/;
 /** 3층 할머니, 윗집 아저씨 */
 export const NEIGHBOUR = /(?:집|\d층)$/;
 const SOMEBODY =
-  '(?:이모|고모|삼촌|할머니|할아버지|할매|할배|아주머니|아줌마|아저씨|어르신|어머니?|아버지?|형|누나|언니|새댁)님?';
+  '(?:이모|고모|삼촌|처남|매형|매제|형부|사촌|할머니|할아버지|할매|할배|아주머니|아줌마|아저씨|어르신|어머니?|아버지?|형|누나|언니|새댁)님?';
 const KIN = new RegExp(`^(?:${SOMEBODY}|손님?)$`);
 /** What many private customers are called, so that only the place before it tells them apart. */
 export const CALLED = new RegExp(`^(?:[가-힣]{1,3}(?<!글)씨|${SOMEBODY}|\\d+호실?)네?$`);
@@ -204,8 +204,7 @@ const endsName = (typed: string, word: string) =>
   !/인테리어|[료비세금]$/.test(word) &&
   ![IS_ADDRESSED, PERSON, CALLED].some((other) => other.test(typed)) &&
   !findVerbs(word)[0];
-const isWhole = (name: string) =>
-  isFirm(name) || isCalledByRank(name) || isFullName(name) || name.endsWith(',');
+const isWhole = (name: string) => isFirm(name) || isCalledByRank(name) || isFullName(name);
 /** But 12월 is no name, and 맛있는 is said of one. */
 const isUnknownWord = (word: string) => !isOfTrade(word) && !/^\d{1,2}[월일]|[가-힣]는$/.test(word);
 
@@ -369,6 +368,8 @@ export function guessNewClient(typed: string): string {
   const isWhole = (word: string) => withoutParticle(word) !== word || isBeside(word);
   // 카페 달그락
   const isKindOf = (at: number) => isFirmKind(said[at - 1]!) && odds[at]! > 0;
+  // 새봄) 하나약국: one pays, the other has it.
+  const isParted = (at: number) => /[,:)]/.test(text.slice(words[at - 1]!.end, words[at]!.start));
   const endFrom = (from: number) => {
     let end = from + 1;
     const isBelow = (at: number) =>
@@ -383,6 +384,7 @@ export function guessNewClient(typed: string): string {
     while (
       end < said.length &&
       isBelow(end) &&
+      !isParted(end) &&
       !isWhole(said[end - 1]!) &&
       (isKindOf(end) || goesOn(said.slice(from, end), said[end]!, said[end + 1]))
     )
@@ -394,7 +396,7 @@ export function guessNewClient(typed: string): string {
   const mayBegin = (at: number) =>
     all[at]! > -Infinity &&
     !((isDistrict(said[at]!) || IS_QUARTER.test(said[at]!)) && standsAlone(at + 1)) &&
-    ((odds[at]! > (standsAlone(at + 1) ? 1 : -3.5) && !isThing(said[at]!)) ||
+    ((odds[at]! > (standsAlone(at + 1) ? 0.5 : -3.5) && !isThing(said[at]!)) ||
       isPlaceBefore(said[at]!) ||
       (isAnybody(withoutParticle(said[at + 1]!)) &&
         !isKindOf(at + 2) &&
@@ -406,7 +408,9 @@ export function guessNewClient(typed: string): string {
   while (from > 0 && mayBegin(from - 1) && endFrom(from - 1) > best) from--;
   const end = endFrom(from);
   if (districtsBefore(said.slice(from, end)) === end - from) return '';
-  const called = withoutParticle(text.slice(words[from]!.start, words[end - 1]!.end));
+  const name = text.slice(words[from]!.start, words[end - 1]!.end);
+  // 하늘카페(강남점
+  const called = withoutParticle(/\([^)]*$/.test(name) ? `${name})` : name);
   if ((DOOR.test(called) && SIGN.test(said[end] ?? '')) || KIN.test(called)) return '';
   return ADDRESSED_NAME.exec(called)?.[1] ?? called;
 }

@@ -25,6 +25,7 @@ import {
 import { likelihood, likelyNames } from '../../korean/usage/usage';
 import { endsClause, findVerbs, isOfMoney, saidInFull, type VerbSpan } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';
+import { isOnlySupplier } from '../party/directory';
 import { partyNames } from '../party/vendors';
 import { sumOf } from '../rules/amounts';
 import { clauseStarts, ENDS } from './clauses';
@@ -155,7 +156,10 @@ const COST = /(?<=^(?:이?랑|하고|[와과,])?\s*)(?!(?:이?랑|하고|[와과
 function withCosts(text: string, named: Named[]): Named[] {
   const units = unitPricesIn(text).map(({ start }) => start);
   const sums = findAmounts(text).filter(({ role, start }) => role !== 'vat' && !units.includes(start));
-  const isOfClient = named.some(({ name }) => !isWorker(name) && !peopleNamedIn(name));
+  const shops = named.filter(({ name }) => isSupplyShop(name) || isOnlySupplier(name));
+  const isOfClient = named.some(
+    (party) => !isWorker(party.name) && !peopleNamedIn(party.name) && !shops.includes(party),
+  );
   const pieces = sums.map(({ end }, at) => text.slice(sums[at - 1]?.end, end));
   if (!sums[1] || isOfClient || likelihood('income', text) > 0.1) return named;
   // 점심 2만원 저녁 3만원 총 5만원, 월세 88만원 중에 50만원
@@ -174,8 +178,13 @@ function withCosts(text: string, named: Named[]): Named[] {
     const start = text.indexOf(name, from + (bill ? 0 : day));
     return payee ?? { kind: 'party', name, start, end: start + name.length };
   });
+  // 두리목재 120만원 갚고 각재 33만원어치 가져왔어: from there as well
+  const isSoldThere = costs.some(
+    (cost, at) => !named.includes(cost) && !billIn(pieces[at]!) && shops.some(({ end }) => end <= cost.start),
+  );
   // 용달 5만원인데 잔돈 없어서 6만원 줬어, 340만원이고 그중 35만원은 받았어
-  return costs.every(({ name }) => name && !endsClause(name) && !name.startsWith('그중')) &&
+  return !isSoldThere &&
+    costs.every(({ name }) => name && !endsClause(name) && !name.startsWith('그중')) &&
     named.every((party) => costs.includes(party))
     ? costs
     : named;

@@ -26,7 +26,7 @@ import {
   tradesmanIn,
 } from '../../korean/trade-words';
 import { likelihood } from '../../korean/usage/usage';
-import { findVerbs } from '../../korean/verbs';
+import { findVerbs, isOfMoney } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';
 import { isWages } from '../documents/carry-over';
 import { isOnlySupplier, isSupplier } from '../party/directory';
@@ -210,20 +210,16 @@ const KNOWN = 6;
 const LIKELY = 2.5;
 const SEEMING = 1;
 
-/** One of those who are named, known or not */
-function customerAmong(text: string): string {
-  const [known] = partiesIn(text);
-  // One of two who are called so
-  const theirs = known?.name ?? clientOfTitle(text, '').open?.written;
-  if (theirs) return theirs;
+/** One of those who are named and known, or whom two known ones are called like */
+const knownAmong = (text: string): string =>
+  partiesIn(text)[0]?.name ?? clientOfTitle(text, '').open?.written ?? '';
+function newCustomerIn(text: string): string {
   const name = guessNewClient(text);
   // "한진기계 창고바닥 에폭시" says whose floor that is.
   const isHisPlace = wordsIn(text).some((word, at) => at > 0 && ARE_PLACES.test(word));
   return (isHisPlace || soundsLikeCustomer(name)) && !isDealer(name) && !isFirmKind(name) ? name : '';
 }
 
-/** Of a client's price, or that of what such firms sell, fewer than that would have to mean a cost. */
-const DOUBTFUL_PRICE = 0.05;
 /** In doubt it may be: then the user says so with a tap. */
 export function isSpentByFirm(title: TitleOfSum): boolean {
   const { client, work, text, typed, isClientKnown } = title;
@@ -240,7 +236,7 @@ export function isSpentByFirm(title: TitleOfSum): boolean {
   if (!isCustomer && !namesGoods(work)) return client !== '' || work !== '';
   return (
     (!isCustomer && mayHaveSold(client, goods)) ||
-    (work !== '' && incomeWith(typed, client) < (client || namesSale(work) ? DOUBTFUL_PRICE : 0.5))
+    (work !== '' && incomeWith(typed, client) < (client || namesSale(work) ? UNLIKELY : 0.5))
   );
 }
 
@@ -338,12 +334,13 @@ function incomeWith(text: string, party: string): number {
   const isKnown = resolveParty(party).exists && party.startsWith(shopNamedIn(text));
   const isOurs = (isKnown && isOnlySupplier(party)) || paysWorker(text, party) || namesSeller(text, party);
   if (isOurs) return likelihood('income', text, -KNOWN);
-  const named = party || customerAmong(text);
+  const known = party ? '' : knownAmong(text);
+  const named = party || known || newCustomerIn(text);
   // 하늘카페에서 20만원 보냈어
   const hasSent = roleInPayment(text, party) === 'payer' && HAS_SENT.test(text);
   // 명함 다시 찍은 거 4만원 카드: nobody is named who might have paid the firm.
   const mayPay = named !== '' && !mayBePaid(named);
-  const isClient = hasSent || isKnown || (mayPay && soundsLikeCustomer(named));
+  const isClient = hasSent || isKnown || (mayPay && (known !== '' || soundsLikeCustomer(named)));
   // 하늘카페 20만원 줬어, but not 하늘카페 크레인 20만원 나갔어
   const hasToPay = isKnown && claimOn(party).total > 0 && !wordsIn(withoutNames(text)).some(isOfTrade);
   const ofParty = hasSent || hasToPay ? LIKELY : isClient ? SEEMING : mayPay ? 0 : -SEEMING;
@@ -352,19 +349,27 @@ function incomeWith(text: string, party: string): number {
 
 /** Whether it is paid is only doubted where nearly everybody says so. */
 const DOUBTFUL = 0.3;
+/** 30만원 입금 처리해줘: whoever orders that to be booked has it. */
+const isToBook = (text: string) =>
+  findVerbs(text).some(
+    (verb) => isOfMoney(verb) && verb.mood === 'order' && text.slice(verb.start, verb.end).includes('처리'),
+  );
 /** How likely it has moved: "30만원 회수", "20만원 찍혔어" say so, and of "12/6 입금 약속" nothing has yet. */
-export const paidIn = (text: string) =>
-  likelihood('paid', text, hasNote(text, 'come', 'part') || saysPaidByUs(text) ? KNOWN : 0) *
+export const paidIn = (text: string, isPurchase = false) =>
+  likelihood(
+    isPurchase ? 'paidOut' : 'paid',
+    text,
+    hasNote(text, 'come', 'part') || (isPurchase && saysPaidByUs(text)) || isToBook(text) ? KNOWN : 0,
+  ) *
   (1 - likelihood('later', text));
 
-/** How likely the money pays what stands open with the party, and nothing new; an even chance where nothing does. */
+/** How likely the money pays what stands open with the party, and nothing new; an even chance where so much doesn't. */
 function settling(text: string, { party, sum = 0 }: Money, isSales: boolean): number {
   const claim = claimOn(party, isSales);
   const open = claim.total + claim.planned;
-  if (!party || open <= 0) return 0.5;
   const isLikely = isOwed(claim, sum) || (sum < open && mayPayFor(text, claim.open));
-  const before = paysOpenBill(text, party, [sum]) ? KNOWN : isLikely ? LIKELY : sum > open ? -LIKELY : 0;
-  return likelihood('settles', text, before);
+  if (!party || open <= 0 || (sum > open && !isLikely)) return 0.5;
+  return likelihood('settles', text, paysOpenBill(text, party, [sum]) ? KNOWN : isLikely ? LIKELY : 0);
 }
 
 /** An offer, and what is brought along from earlier books: their words say so. */
@@ -398,7 +403,10 @@ function fitOf(text: string, money: Money, isOfParts: boolean): number {
 }
 
 /** Money for the work or the goods that are still to come: "물건은 담주에 온대 20만원 먼저 부쳤어". */
-export const isMovedBefore = (text: string): boolean => likelihood('before', text) > 1 - UNLIKELY;
+export const isMovedBefore = (text: string): boolean =>
+  likelihood('before', text) > 1 - UNLIKELY && !PAYS_SHARE.test(text);
+/** "38만원 50% 먼저 줌" names the price, of which half has moved. */
+const PAYS_SHARE = /\d[천백만]*원?\s(?:\d+\s?(?:%|프로)|절?반)(?=\s)/;
 
 /** Whether nearly everybody who writes so means another one of them. */
 export const isUnlikely = (

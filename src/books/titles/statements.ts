@@ -166,7 +166,12 @@ function promiseAt(text: string, start: number, clauses: readonly number[]): Pro
   const isBehind = !isClause && later.search(NAMES_REST) > 0;
   // 현수막 5만원 월말 결제: its terms, and nobody's promise
   const isTerm =
-    !isClause && !sum && !isRest && !IS_SAID.test(told) && verbs.every(({ mood }) => mood === 'noun');
+    !isClause &&
+    !sum &&
+    !isRest &&
+    !IS_TOPIC.test(later) &&
+    !IS_SAID.test(told) &&
+    verbs.every(({ mood }) => mood === 'noun');
   if (!isToCome || isTerm || isBehind || !(isNamed || isInParts || (isClause && (sum || short))))
     return undefined;
   const left = collapseSpaces(
@@ -267,6 +272,8 @@ const IS_PLANNED = new RegExp(
     '(?<![가-힣])[가-힣]{1,3}(?<!하)기로\\s?[했함]',
     '(?<!\\S)(?:얘기|이야기|협의|합의)[가는]?\\s?(?:다\\s)?(?:끝|됐|됨)',
     '(?<=[에로]\\s)정[했함해]',
+    // 다온부동산에서 도배 맡겼어
+    '(?<=(?:에서|께서|[이가])\\s.*)(?:맡[겼김]|부탁[했함하])',
   ].join('|')})\\S*|(?<=${wordsFor('appointment')})\\s잡[았힘혔]\\S*|\\s예정\\S*`,
 );
 /** 간판 90만에 했는데 names the 간판. */
@@ -312,7 +319,10 @@ function dealIn(clauses: readonly Clause[], isPaidOut: boolean): Deal | undefine
   const work = collapseSpaces(wordsLeft(first, sums)).replace(/^(\S{3,}?)이?랑(?=\s)/, '$1');
   if (!paid) {
     const isNote = !LINK.test(first) && others.every(({ text }) => /^[\d,.\s천백만]+원?에?$/.test(text));
-    const said = isNote ? clauses.map(({ text }) => text).join(' ') : `${saidInFull(work)} ${named}`;
+    // 20일에 설치하고 | 33만원 받기로 했어
+    const mood =
+      !HAS_PAST.test(first) && others.some(({ text }) => IS_PLANNED.test(text)) ? 'coming' : 'done';
+    const said = isNote ? clauses.map(({ text }) => text).join(' ') : `${saidInFull(work, mood)} ${named}`;
     return { text: said, open: whole };
   }
   const [day] = findDays(work, { today: today(), looking: 'ahead' });
@@ -332,9 +342,10 @@ const NAMES_COST = new RegExp(`(?<![가-힣])${wordsFor('materialCost', 'hired')
 const isOwnCost = (text: string) => isBill(text) || NAMES_COST.test(text) || saysSpent(text);
 const textOf = (clauses: readonly Clause[]) => clauses.map(({ text }) => text).join(' ');
 /** 간판 떼주고 25만원 받았고 | 폐기물 버리는데 7만원 줬다: what the firm gives is no part of what it gets. */
-const isSpentElsewhere = ({ text, isMoved }: Clause, former: readonly Clause[]) =>
+const isSpentElsewhere = ({ text, sums, isMoved }: Clause, former: readonly Clause[]) =>
   isMoved &&
-  former.some((one) => one.isMoved && one.sums[0]) &&
+  sums[0] !== undefined &&
+  former.some((one) => one.sums[0]) &&
   likelihood('income', text) < 0.1 &&
   likelihood('income', textOf(former)) > 0.9 &&
   !ownVerbs(text).some(({ verb }) => verb === 'refund' || verb === 'receive');
@@ -347,7 +358,8 @@ function isApart({ text, sums, isMoved }: Clause, former: readonly Clause[]): bo
     return (
       isPaid &&
       !NAMES_REST.test(text) &&
-      !former.some((one) => hasProduct(withoutNames(one.text))) &&
+      // 간판 잔금 들어왔고 | 27일에 조명 봐주러 가
+      !former.some((one) => hasProduct(withoutNames(one.text)) && !NAMES_REST.test(one.text)) &&
       findDays(text, { today: today() }).some(({ from, to }) => from > today() && from === to)
     );
   // 45만원 받았는데 그중 5만원은 출장비야
@@ -515,10 +527,11 @@ function workDayIn(text: string): WorkDay | undefined {
       .replace(BESIDE, ' ');
     const [act = '', ...more] = collapseSpaces(words)
       .split(' ')
-      .map((word) => word.replace(/[은는이]$/, ''))
+      .map((word) => word.replace(/(?<=..)(?:[은는이]|이[고야래]|이에요|입니다|임)$/, ''))
       .filter((word) => isAct(word) || !before.includes(word))
       .reverse();
-    const isWork = act ? isAct(act) : BEGINS.test(said) && findAmounts(before)[0];
+    const isPlanned = IS_PLANNED.test(said) && !ownVerbs(said).some(isOfMoney);
+    const isWork = act ? isAct(act) : (BEGINS.test(said) || isPlanned) && findAmounts(before)[0];
     if (!isWork || more[0]) continue;
     const at = times.map((time) => said.slice(time.start, time.end).trim());
     return { told: before + text.slice(end), when: [spokenDay(day.from), ...at].join(' '), act };
@@ -595,7 +608,9 @@ function asOwed(matter: string, isSpent: boolean): string {
   if (!findAmounts(matter)[0] || isSaid) return matter;
   if (isSpent) return `${matter.replace(HAVE_COME, '입고')} 미지급`;
   const seemsPaid = ownVerbs(matter).some(isOfMoney) || likelihood('paid', matter) > 0.5;
-  return seemsPaid && namesGoods(withoutNames(matter)) ? `${matter} 외상` : matter;
+  // 타일 갈았고 70만원: by itself it might be what the firm has had done.
+  const isClear = !seemsPaid && likelihood('income', matter) > 0.9;
+  return isClear ? matter : `${matter} 미수`;
 }
 
 const HAS_PAST = new RegExp(IN_PAST);
@@ -657,10 +672,10 @@ function withVatHeld(matter: string, promised: number, told: Told): string {
 function withReminder(matters: readonly string[], promise: Promised, told: Told): string[] {
   const { text, clauses, party, isSpent, deal } = told;
   // Whoever drove the 스카이차 has no name.
-  const thing = party ? undefined : text.split(' ').find(isOfTrade);
+  const [thing = ''] = party ? [] : text.split(' ').filter(isOfTrade);
+  const payment = thing && ` ${thing}${/[값비료금]$/.test(thing) ? '' : ' 대금'}`;
   const remind = (day: string, sum: number) =>
-    reminderOf(party, day, sum ? won(sum) : (promise.deposit ?? '잔금'), isSpent) +
-    (thing ? ` (${thing})` : '');
+    reminderOf(party, day + payment, sum ? won(sum) : (promise.deposit ?? '잔금'), isSpent);
   const remindOf = (open: number) =>
     promise.parts.map(({ day, sum }) => remind(day, sum || (promise.deposit ? 0 : open)));
   const named = findAmounts(text);
@@ -732,16 +747,21 @@ export function mattersOfParty(typed: string): string[] {
     .replace(promise ? IS_SUM : '', '');
   const isSpent = promise ? isToBePaid(text, told, promise) : isSpentIn(told);
   const clauses = clausesIn(told, promise !== undefined && isSpent);
-  const [first] = clauses as [Clause];
-  if (day && !isMoneyOnly(first)) clauses[0] = clauseOf(workOn(day, first));
   if (!promise && !clauses[1] && !day) return [typed];
+  const [first] = clauses as [Clause];
+  // 옥상 계약했어 | 계약금 300만원 들어왔고 | 21일에 시작: the work has no price yet.
+  const come = clauses.filter(({ sums, isMoved }) => isMoved || sums[0]);
+  const isUnpriced = day !== undefined && come[0] !== undefined && come.every(isMoneyOnly);
+  const party = partyOf(first.text, isSpent) || partyOf(told, isSpent);
+  if (isUnpriced && come[0] !== first)
+    clauses.splice(0, clauses.length, clauseOf(`${party} ${textOf(come)}`));
+  else if (day && !isUnpriced) clauses[0] = clauseOf(workOn(day, first));
   // 60만 보냈고 | 40만 남았는데 | 말일에 준대
   if (promise && clauses[1] && /남[았음는]/.test(clauses.at(-1)!.text))
     promise.parts[0]!.sum ||= clauses.pop()!.sums[0]?.value ?? 0;
-  const party = partyOf(clauses[0]!.text, isSpent) || partyOf(told, isSpent);
   const deal = dealIn(clauses, isSpent);
   const done = clauses[1] ? (deal ? [deal.text] : apart(clauses, party)) : [saidInFull(clauses[0]!.text)];
-  const matters = day && isMoneyOnly(first) ? [...done, workOn(day, first)] : done;
+  const matters = isUnpriced ? [...done, workOn(day, first)] : done;
   if (!promise) return deal || day || matters[1] ? matters : [typed];
   const isReminded = !promise.isRest && isNoDeal(told, party, isSpent);
   if (isReminded && !promise.parts[1] && remindsOfMoney(typed)) return [typed];

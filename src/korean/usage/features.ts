@@ -11,11 +11,15 @@ const FIRST_OF = new Map(
     others.map((other) => [bare(other), bare(first)] as const),
   ).filter((pair) => pair.every((word) => /^[가-힣]+$/.test(word))),
 );
-const SYNONYM = new RegExp([...FIRST_OF.keys()].sort((a, b) => b.length - a.length).join('|'), 'g');
+/** 스카이차 holds 스카이, and stays as it is. */
+const SYNONYM = new RegExp(
+  [...new Set([...FIRST_OF.keys(), ...FIRST_OF.values()])].sort((a, b) => b.length - a.length).join('|'),
+  'g',
+);
 /** Which sum or day it is says nothing of what was meant, and neither does which of several words for the same. */
 const plain = (text: string) =>
   text
-    .replace(SYNONYM, (word) => FIRST_OF.get(word)!)
+    .replace(SYNONYM, (word) => FIRST_OF.get(word) ?? word)
     .replace(/\d{4}-\d\d?-\d\d?/g, '0월 0일')
     .replace(/\d[\d,.]*/g, '0')
     // 4만4천원, 44,000원

@@ -1,5 +1,5 @@
 /**
- * What is usually meant by how people write, learned from some thousand sentences whose meaning is known (`npm run learn`). No answer is
+ * What is usually meant by how people write, learned from some seventy thousand sentences whose meaning is known (`npm run learn`). No answer is
  * certain, so none books anything: it says which of several readings is the likeliest, and casts doubt on one that hardly anybody would
  * have meant.
  */
@@ -32,8 +32,10 @@ export type Question =
   | 'income'
   /** Does it tell of nothing but money that is still to move? */
   | 'later'
-  /** Is what was sold or bought paid? */
+  /** Has the client paid what was sold? */
   | 'paid'
+  /** Has the firm paid what was bought? */
+  | 'paidOut'
   /** Does its day lie ahead? Else behind. */
   | 'ahead'
   /** Does its money pay what was sold or bought before? Else that is new. */

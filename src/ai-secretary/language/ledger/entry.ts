@@ -253,9 +253,9 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: MoneyK
     (isSpent ||
       senses.has('paid') ||
       hasPaid ||
-      ((isOurCost(reading) || (!vendorName && paidIn(text) > 0.9)) && !isNextWage)) &&
+      ((isOurCost(reading) || (!vendorName && paidIn(text, true) > 0.9)) && !isNextWage)) &&
     // 석고보드 53만원어치 들어왔는데 결제는 아직 안 했어
-    paidIn(text) >= 0.02;
+    paidIn(text, true) >= 0.02;
   const isPaid = isSettled || kind === 'paid' || (kind === 'spent' && isSpentPaid);
   const paymentMethod = isPaid ? methodOf(text, facts) : undefined;
   const named = isSettled && goods.unread.length ? '' : goods.name;

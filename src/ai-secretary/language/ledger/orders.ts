@@ -135,7 +135,9 @@ function openCard(
     date: dayOfBill(text) ?? daysOf(reading).find((day) => day.to <= today)?.to ?? today,
     itemName: asWork(` ${workOr(withoutSum(withoutClient(name || words, payee ?? ''), sums), '')}`).trim(),
     ...((facts.senses.has('credit') ||
-      (payee && (isCostOwed(text, payee) || likelihood('paid', text) < 0.2))) && { paymentStatus: 'unpaid' }),
+      (payee && (isCostOwed(text, payee) || likelihood('paidOut', text) < 0.2))) && {
+      paymentStatus: 'unpaid',
+    }),
     ...(paymentMethod && { paymentMethod }),
     ...known,
     memo: siteOf(reading, party.name) || (isElsewhere ? party.name : ''),
@@ -185,13 +187,16 @@ function beforeWhatIsToCome(reading: Reading, vendorName: string): ParsedIntent 
   if (isRest || !(isMoved || (isOfWork && !isWages(text)))) return undefined;
   const toCome = facts.verbs.filter(({ mood, isNegated }) => mood === 'coming' || isNegated);
   const done = withNewParty(readSentence(wordsLeft(text, toCome), reading));
-  const options = optionsFor(done, vendorName || done.party.name);
-  if (isMoved) return openCard(done, options);
+  const waysOf = (one: Reading) => optionsFor(one, vendorName || one.party.name);
+  if (isMoved) return openCard(done, waysOf(done));
   // 메뉴판 4만원 다음주에 준대: nothing has come yet, also where just that is owed.
-  const owed = options
-    .filter(({ kind }) => !['received', 'paid', 'repaid'].includes(kind))
-    .map((way) => (way.kind === 'spent' ? { received: 0, ...way } : way));
-  return openCard(done, owed, { paymentStatus: 'unpaid' });
+  const owedIn = (one: Reading) =>
+    waysOf(one)
+      .filter(({ kind }) => !['received', 'paid', 'repaid'].includes(kind))
+      .map((way) => (way.kind === 'spent' ? { received: 0, ...way } : way));
+  // Who promises it tells whose money it is, but 입금 부탁드립니다 seems to tell that it has come.
+  const owed = owedIn(named);
+  return openCard(done, owed[0] ? owed : owedIn(done), { paymentStatus: 'unpaid' });
 }
 const notYet = (reading: Reading, vendorName: string) =>
   beforeWhatIsToCome(reading, vendorName) ?? stillToCome(reading);

@@ -232,7 +232,7 @@ export function ledgerRefusal(
   const { text, facts } = reading;
   // 견적서 써줘 간판 50만원 10% 할인: nothing was billed yet.
   if (isAsking(reading) || reading.isQuoteDraftRequest) return undefined;
-  const deduction = readDeduction(reading);
+  const deduction = CARD_CALLED_OFF.test(text) ? undefined : readDeduction(reading);
   if (deduction) return deduction;
   const isMeant =
     !hasSense(facts, 'calendar') &&
