@@ -38,8 +38,8 @@ const QUESTIONS: Record<string, (sentence: Sentence) => boolean | undefined> = {
   income: ({ kind, state }) => among([...THEIRS, 'in'], [...OURS, 'out'], kind === 'reminder' ? state : kind),
   later: ({ kind }) => among(['reminder'], [...OURS, ...THEIRS, 'job', 'several'], kind),
   // Who says nothing of the money for what was sold still waits for it, and what a shop has brought isn't paid either.
-  paid: ({ kind, state }) => (kind === 'sale' ? state === 'paid' : undefined),
-  paidOut: ({ kind, state }) => (kind === 'purchase' ? state === 'paid' : undefined),
+  paid: ({ kind, state }) => (kind === 'sale' ? state === 'paid' : among(['receipt'], ['job'], kind)),
+  paidOut: ({ kind, state }) => (kind === 'purchase' ? state === 'paid' : among(['payment'], [], kind)),
   ahead: ({ day }) => among(['ahead'], ['behind'], day),
   settles: ({ kind }) => among(['receipt', 'payment'], ['sale', 'purchase'], kind),
   before: ({ kind }) => among(['deposit', 'advance'], ['sale', 'purchase', 'receipt', 'payment'], kind),
@@ -151,6 +151,7 @@ function regress(examples: readonly Example[], features: readonly string[]): Map
 const MOST: Record<string, number> = {
   income: 30_000,
   later: 5000,
+  paid: 8000,
   ahead: 5000,
   settles: 4000,
   before: 4000,

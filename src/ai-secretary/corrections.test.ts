@@ -120,6 +120,8 @@ test.each([
   ['별빛거는 지워 안 한대', { is_deleted: true }],
   ['간판은 어제 날짜로해줘', { start_date: '2026-05-19' }],
   ['간판은 만원 더 받기로 했어', { amount: 410_000 }],
+  // What was sold stays near its day.
+  ['간판 날짜 18일로 고쳐줘', { start_date: '2026-05-18' }],
 ])('of two entries the one that is named in part: "%s"', async (words, changed) => {
   for (const said of [ENTRIES[0].said, '달님약국 썬팅 30만원']) await enter(said);
   await correct(words);

@@ -166,7 +166,10 @@ const ROWS: readonly [meanings: readonly Meaning[], words: string][] = [
   [['workAtEnd', 'craft'], '용접'],
   // 이전 일정 and 월 마감 are no work.
   [['act'], '이전 이동 조립 마감'],
-  [['act', 'workAtEnd'], '교환 수선 보강 세척 충전 제거 도색 갈이 탐지 복구 원상복구 부착 증설 증축 확장'],
+  [
+    ['act', 'workAtEnd'],
+    '교환 수선 보강 세척 충전 제거 수거 도색 갈이 탐지 복구 원상복구 부착 증설 증축 확장',
+  ],
   [['craft', 'thing'], '전기 설비'],
   [['appointment'], '착공 미팅 실측 상담 회의'],
   [['dayOff'], '연차 월차 반차 휴가 병가 휴무 조퇴'],

@@ -134,7 +134,7 @@ function newName(text: string, entry: Entry): Fact | undefined {
 
 /** 세 개 | 다, 문짝 두 개 | 래, 6롤 | 이었어 */
 const IS_COUNT = new RegExp(
-  `(?<=(?:\\d|${COUNT})\\s?(?:${COUNTER}))이?(?:[다야네래]|[었였][가-힣]*)요?(?=[\\s,])`,
+  `(?<=(?:\\d|${COUNT})\\s?(?:${COUNTER}))이?(?:[다야네래고]|[었였][가-힣]*)요?(?=[\\s,])`,
   'g',
 );
 
@@ -184,7 +184,9 @@ export function readCorrection(typed: string, known: Known): Correction | undefi
   );
   const told = factsIn(text, known);
   const [from, to] = clauseOfFacts(text, told);
-  const facts = told.filter(({ start }) => start >= from);
+  // 2개가 아니라 | 3개고 | 13만5천원이야
+  const isInstead = (at: number) => at > 0 && IS_FORMER.test(text.slice(told[at - 1]!.end));
+  const facts = told.filter(({ start }, at) => start >= from || isInstead(at));
   // 오늘도 5천원, 어제는 8만원: one more
   const isOtherDay = told.some(
     ({ sets, start, end }) => sets.date && /[은는도]$/.test(text.slice(start, end).trim()),

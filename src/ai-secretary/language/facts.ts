@@ -45,7 +45,7 @@ const SENSES = {
   paper: '견적 견적서 계산서 세금계산서 명세서 명세표 거래명세서 거래명세표 청구서 영수증 메모 포스트잇',
   question: '왜',
   filler:
-    '에 좀 와서 가서 들러서 아직 바로 먼저 그냥 해서 다해서 합쳐서 님 사장님 대표님 사모님 여사님 고객님 돈 돈은 돈을 돈이 대금 값 값을 값으로 어치 짜리 씩 꺼 거 건 것 각 만 중 중에 중에서 나머지 \\* x × 부탁해 부탁해요 부탁드려요 네 응',
+    '에 좀 와서 가서 들러서 아직 바로 먼저 그냥 해서 다해서 합쳐서 님 사장님 대표님 사모님 여사님 고객님 돈 돈은 돈을 돈이 대금 값 값을 값으로 어치 짜리 씩 꺼 거 건 것 각 만 중 중에 중에서 나머지 \\* x × 부탁해 부탁해요 부탁드려요',
 } as const;
 export type Sense = keyof typeof SENSES | 'onCalendar' | 'offCalendar' | 'order';
 
@@ -56,6 +56,8 @@ export const OF_BOOKS: readonly Sense[] = [
 
 /** Several words with one meaning. They are read before the verbs in them. */
 const PHRASES: readonly [Sense, RegExp][] = [
+  // But 짜장면 네 그릇
+  ['filler', /^(?:네|응)(?=[\s,.!~]|$)/g],
   // 33만원이 두 개 들어가 있네, 두 번 적혔어
   ['mistake', /(?:두|2)\s?[번개건]\s?(?:들어가|적[혀혔었]|올라가|입력|등록|중복)\S*(?:\s있\S*)?/g],
   // 다는 아니고 일부만: nobody else is meant.

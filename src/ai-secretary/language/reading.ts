@@ -3,7 +3,7 @@
 import { withOthersBill } from '../../books/titles/others-bill';
 import { withPriceInUnits } from '../../books/titles/told-sums';
 import { lookingOfMessage, orderInMessage } from '../../korean/chat';
-import { type Looking, PAST } from '../../korean/looking';
+import { IN_PAST, type Looking, PAST } from '../../korean/looking';
 import { findAmounts } from '../../korean/money/amounts';
 import { isSaidInWords, type PartyNames } from '../../korean/names/parties';
 import { withSpacedDoors } from '../../korean/names/residents';
@@ -13,7 +13,6 @@ import type { Span } from '../../korean/span';
 import { withoutSpans } from '../../korean/text';
 import { likelyNames } from '../../korean/usage/usage';
 import { asLink, findVerbs, isOfMoney, isPredicate, saidInFull } from '../../korean/verbs';
-import { wordsFor } from '../../korean/vocabulary';
 import type { AiLedgerSpec } from '../types';
 import { type Facts, isUnread, isVerb, isWord, readFacts, type Sense } from './facts';
 import { namesOf, THINGS } from './questions/things';
@@ -173,16 +172,10 @@ const IS_WANTED =
 
 /** 메뉴판 3개 9만원 주문하심, 주문 들어옴: said of a customer. Whoever buys himself says 주문했어. */
 const WAS_ORDERED =
-  /(?<=\s)(?:주문|의뢰)\s?(?:하[셨심]|받[았음]|들어[왔옴]|주[셨심])(?:[어음다네]요?|습니다)?(?=[\s.,!~]|$)/;
+  /(?<=\s)(?:주문|의뢰|예약)\s?(?:하[셨심]|받[았음]|들어[왔옴]|주[셨심])(?:[어음다네]요?|습니다)?(?=[\s.,!~]|$)/;
 
 /** 전기요금 23만원 빠져나갔네 | 왜케 많이 나왔냐: a sigh, and no question. */
 const SIGHS = /(?<=\d\S*(?:\s\S+)*)\s왜\s?(?:[케캐]|[이그]렇게|[이그]리|[일이]케)\s.*$/;
-
-/** 욕실 720만에 계약했어 | 9일 착공이고 | 계약금 200만 받음: the price, the day and the deposit of one job. */
-const WAS_AGREED =
-  /(?<=\d\S*?)(?:에|으로)?\s(?:계약|수주)(?:했\S*|함|됐\S*|됨)[\s,.]+(?=.*(?:착공(?!금)|시공|시작|설치|들어가))/;
-const IS_WHEN = /(?<=착공|시공|시작|설치|공사)(?:이고|인데)(?=\s)/;
-const GOES_IN = new RegExp(`(?<=부터|에)\\s들어가\\S*(?=\\s.*${wordsFor('deposit')})`);
 
 /** 타일 210만원으로 깎아줬어: what it costs now. */
 const LOWERED_TO = /(?<=\d\S*으로\s)깎아?\s?\S+/;
@@ -194,6 +187,8 @@ const NOT_ENTERED =
 /** 하늘카페에서 200 들어온 거 넣어줘, 15만원 줬어 그것도 적어줘: what is to be entered is told. */
 const ENTER = String.raw`(?:(?:장부|거래내역|원장)에\s)?(?:넣어|적어|올려|써|(?:기록|등록|기입|입력)해?)\s?(?:줘|주세요|놔|둬)\S*$`;
 const TO_ENTER = new RegExp(String.raw`^(.*[가-힣])\s?[거것꺼걸](?:[을를도]|\s?좀)*\s${ENTER}`);
+/** 30만원 들어왔는데 정리해줘: in the books, where 외상값 정리해줬어 pays it. */
+const TO_SORT = new RegExp(`(?<=${IN_PAST}[는던]데\\s(?:장부에?\\s)?)정리해(?=\\s?(?:줘|주세요)[.!~]*$)`);
 const THAT_TOO = new RegExp(
   String.raw`(?<=[어음요네다함됨줌냄])[\s,.]+[그이][거것](?:[을를도]|\s?좀)*\s${ENTER}`,
 );
@@ -216,9 +211,6 @@ export function readSentence(said: string, surroundings: Surroundings): Reading 
   const plain = (/아니[고라]|말고/.test(order) ? order : withoutTakenBack(order, today))
     .replace(DECORATION, '')
     .replace(SIGHS, '')
-    .replace(WAS_AGREED, ' ')
-    .replace(IS_WHEN, '')
-    .replace(GOES_IN, ' 시작')
     .replace(EXCLAIMED, '')
     .replace(SAID_BROADLY, '았')
     .replace(JOINED, '$& ')
@@ -227,6 +219,7 @@ export function readSentence(said: string, surroundings: Surroundings): Reading 
     .replace(WAS_ORDERED, '해달래')
     .replace(LOWERED_TO, '바꿔줘')
     .replace(NOT_ENTERED, (_, told: string) => saidInFull(told))
+    .replace(TO_SORT, '기록해')
     .replace(THAT_TOO, '')
     .replace(TO_ENTER, asTold)
     .replace(IS_REPORTED, (said, stem: string) => (/ᆫ$/.test(stem.normalize('NFD')) ? `${stem}대` : said))

@@ -525,6 +525,8 @@ test.each([
   ['하늘카페 간판 수리 무상으로 해줌', 'create_memo'],
   ['대한아크릴 아크릴 15장으로 바꿔줘', 'explain_ledger'],
   ['하늘카페가 간판 불이 안 들어온대', 'create_event'],
+  // 22일 거 asks for that day's jobs.
+  ['22일 하늘카페 철거', 'create_event'],
 ])('without a model, "%s" gives %s', (text, action) => {
   expect(readWithoutModel(readSentence(text, { today, parties }))?.action).toBe(action);
 });

@@ -6,9 +6,9 @@ import { likelyNames } from '../../korean/usage/usage';
 import { wordsFor } from '../../korean/vocabulary';
 
 export const LINK = /(?:고|는데|지만|[아어해]서)$/;
-/** 계약금 100만원, | 입금 / | 220만원이고 | */
+/** 계약금 100만원, | 입금 / | 220만원이고 | 시공은 6일이고 | */
 const SEPARATOR =
-  /(?:[.,!]|\s\/|\s(?:그리고|근데|그런데))(?=\s)|(?<=\d[천백만]*원?)\s?\((?=\d\S*\s[가-힣])|(?<=\d[천백만]*원?\s)(?:완료|끝)(?=\s)|(?<=\d[천백만]*원?)(?:이고|인데|이야|이에요|예요|입니다|임|이래)(?=\s)/g;
+  /(?:[.,!]|\s\/|\s(?:그리고|근데|그런데))(?=\s)|(?<=\d[천백만]*원?)\s?\((?=\d\S*\s[가-힣])|(?<=\d[천백만]*원?(?:에|으로)?\s)(?:완료|끝|계약(?=\s\d))(?=\s)|(?<=\d[천백만]*원?|\d일|[요화수목금토일월]일|욜)(?:이고|인데|이야|이에요|예요|입니다|임|이래)(?=\s)/g;
 /** 잡아주고 왔어 |, 준다고 하네 | */
 export const ENDS = /(?:[\s,.!/(]|\s(?:그리고|근데|그런데))+$/;
 const JOINT =
@@ -29,8 +29,10 @@ const NEXT_STAGE = new RegExp(
 /** Where the clauses of a text begin. */
 export function clauseStarts(text: string): number[] {
   const verbs = ownVerbs(text).filter(
-    ({ mood, start, end }) =>
+    ({ verb, mood, start, end }) =>
       (['done', 'coming'].includes(mood) && text[end - 1] !== '던') ||
+      // 금요일 1시로 잡아줘 | 6만원 받기로 했어
+      (mood === 'order' && verb === 'add' && /^\s\d/.test(text.slice(end))) ||
       (mood === 'link' && LINK.test(text.slice(start, end))),
   );
   // 우진광고, 하람고

@@ -178,7 +178,7 @@ function goesOn(name: readonly string[], typed: string, next = ''): boolean {
   if (!next)
     return (
       endsName(typed, word) &&
-      !isWhole(last) &&
+      !isWholeName(last) &&
       (isShop(word) || (isPlaceOrPart && !isOfTrade(last) && isUnknownWord(word)))
     );
   if (isWhere(name, last)) return isShop(word) || IS_BUILDING.test(word) || isUnknownWord(word);
@@ -204,7 +204,7 @@ const endsName = (typed: string, word: string) =>
   !/인테리어|[료비세금]$/.test(word) &&
   ![IS_ADDRESSED, PERSON, CALLED].some((other) => other.test(typed)) &&
   !findVerbs(word)[0];
-const isWhole = (name: string) => isFirm(name) || isCalledByRank(name) || isFullName(name);
+const isWholeName = (name: string) => isFirm(name) || isCalledByRank(name) || isFullName(name);
 /** But 12월 is no name, and 맛있는 is said of one. */
 const isUnknownWord = (word: string) => !isOfTrade(word) && !/^\d{1,2}[월일]|[가-힣]는$/.test(word);
 
@@ -334,6 +334,11 @@ export function namedIn(text: string, before = 0): (word: string) => boolean {
   return (word) => (odds.get(withoutParticle(word)) ?? 1) + before > 0;
 }
 
+/** What two words that stand together are each called with, so that both are the name; by how much that has to speak against a particle. */
+const JOINED = -0.4;
+const CLEAR = 1.5;
+/** Less likely a word belongs to no name, whatever it stands beside: 화학과 | 졸업축하. */
+const BESIDE = -2.9;
 const TAG = new RegExp(`^${TITLE_TAG}`);
 /** "다온상사 강남점 간판", "현수막 9만원 김영수": the word that is the likeliest to be a name, with those beside it that belong to it. */
 export function guessNewClient(typed: string): string {
@@ -365,11 +370,21 @@ export function guessNewClient(typed: string): string {
   const isOfWork = said.some((word, at) => at !== best && (isOfTrade(word) || isAct(word) || isVisit(word)));
   const isOfFirm = isOfWork || readText(text).some(({ kind }) => kind === 'amount');
   if (!(all[best]! > (isOfFirm ? 0 : SURELY))) return '';
-  const isWhole = (word: string) => withoutParticle(word) !== word || isBeside(word);
+  /** 하늘카페에서 | 미소치과; but 우리동네 플라워클래스 only seems to end so. */
+  const isWhole = (at: number) =>
+    isBeside(said[at]!) ||
+    said[at]!.replace(PARTICLE, '') !== said[at] ||
+    (withoutParticle(said[at]!) !== said[at] && !(odds[at + 1]! > CLEAR));
   // 카페 달그락
   const isKindOf = (at: number) => isFirmKind(said[at - 1]!) && odds[at]! > 0;
   // 새봄) 하나약국: one pays, the other has it.
   const isParted = (at: number) => /[,:)]/.test(text.slice(words[at - 1]!.end, words[at]!.start));
+  /** 카페 | 모퉁이, 감골 | 최씨네: both are what somebody would be called. */
+  const joins = (at: number) =>
+    all[at]! > -Infinity &&
+    Math.min(odds[at - 1]!, odds[at]!) > JOINED &&
+    !isNamedShop(said[at]!) &&
+    (isFirmKind(said[at - 1] ?? '') || !isWholeName(said[at - 1] ?? ''));
   const endFrom = (from: number) => {
     let end = from + 1;
     const isBelow = (at: number) =>
@@ -378,15 +393,17 @@ export function guessNewClient(typed: string): string {
       isLegalForm(said[at]!) ||
       IS_BUILDING.test(said[at]!) ||
       BRANCH_SUFFIX_REGEX.test(said[at]!) ||
-      // 정자동 이모
+      // 정자동 이모, 구청 위생과
       CALLED.test(said[at]!) ||
-      odds[at]! > -3.5;
+      DEPARTMENT.test(said[at]!) ||
+      IS_QUARTER.test(said[at]!) ||
+      odds[at]! > BESIDE;
     while (
       end < said.length &&
-      isBelow(end) &&
       !isParted(end) &&
-      !isWhole(said[end - 1]!) &&
-      (isKindOf(end) || goesOn(said.slice(from, end), said[end]!, said[end + 1]))
+      !isWhole(end - 1) &&
+      (joins(end) ||
+        (isBelow(end) && (isKindOf(end) || goesOn(said.slice(from, end), said[end]!, said[end + 1]))))
     )
       end++;
     return end;
@@ -396,7 +413,8 @@ export function guessNewClient(typed: string): string {
   const mayBegin = (at: number) =>
     all[at]! > -Infinity &&
     !((isDistrict(said[at]!) || IS_QUARTER.test(said[at]!)) && standsAlone(at + 1)) &&
-    ((odds[at]! > (standsAlone(at + 1) ? 0.5 : -3.5) && !isThing(said[at]!)) ||
+    ((odds[at]! > JOINED && !isWholeName(said[at]!)) ||
+      (odds[at]! > (standsAlone(at + 1) ? 0.5 : -3.5) && !isThing(said[at]!)) ||
       isPlaceBefore(said[at]!) ||
       (isAnybody(withoutParticle(said[at + 1]!)) &&
         !isKindOf(at + 2) &&
@@ -408,9 +426,10 @@ export function guessNewClient(typed: string): string {
   while (from > 0 && mayBegin(from - 1) && endFrom(from - 1) > best) from--;
   const end = endFrom(from);
   if (districtsBefore(said.slice(from, end)) === end - from) return '';
-  const name = text.slice(words[from]!.start, words[end - 1]!.end);
+  const last = words[end - 1]!;
+  const name = text.slice(words[from]!.start, last.start) + withoutParticle(last.word);
   // 하늘카페(강남점
-  const called = withoutParticle(/\([^)]*$/.test(name) ? `${name})` : name);
+  const called = /\([^)]*$/.test(name) ? `${name})` : name;
   if ((DOOR.test(called) && SIGN.test(said[end] ?? '')) || KIN.test(called)) return '';
   return ADDRESSED_NAME.exec(called)?.[1] ?? called;
 }
@@ -426,7 +445,9 @@ function withResidentBehindDoor(text: string): string {
 const HOME = new RegExp(`${HOUSEHOLD.source}|[가-힣]집$`);
 const ROLE = '(?:사장|대표|원장|실장|점장|소장)';
 /** 최영호사장님, 윤재호씨 */
-const ADDRESSED_NAME = new RegExp(`^(${FAMILY}[가-힣]{2})(?:${ROLE}님?|(?<!글)씨|님(?=댁|네))(?:댁|네)?$`);
+const ADDRESSED_NAME = new RegExp(
+  `^(${ANY_FAMILY}[가-힣]{2})(?:${ROLE}님?|(?<!글)씨|님(?=댁|네))(?:댁|네)?$`,
+);
 
 function isPrivate(name: string, isPerson: (name: string) => boolean): boolean {
   const called = name.trim().split(/\s+/).at(-1) ?? '';

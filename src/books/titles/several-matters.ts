@@ -54,7 +54,8 @@ const GOES_TO = /(?<=[가-힣]{2})하러\s가[가-힣]*$/;
 /** 주기로 했는데, 잡았고 */
 const WAS_SAID = new RegExp(`(${IN_PAST})(?:고|는데|지만)$`);
 /** 정우빌라 101호 누수 15만, 302호 실리콘 8만: in the same house */
-const NEXT_HOME = /(?<=(?<!\S)([가-힣]\S*(?:\s\d+동)?)\s\d{3,4}호\s.*\d[천백만]*원?,?\s)\d{3,4}호(?=\s)/g;
+const NEXT_HOME =
+  /(?<=(?<!\S)([가-힣]\S*(?:\s\d+동)?)\s\d{3,4}호\s.*\d[천백만]*원?,?\s)\d{3,4}호(?=\s)|(?<=(?<!\S)([가-힣]\S*)\s\d{3,4}동\s.*\d[천백만]*원?,?\s)\d{3,4}동(?=\s)/g;
 const NEXT_DAY = /(?<!\S)(?:다음\s?날|이튿날)(?:에|은|엔)?(?!\S)/;
 /** 15일 실측하고 다음날 시공 */
 const withNextDay = (text: string) =>
@@ -415,7 +416,7 @@ const JOINED_NOTE = new RegExp(
 function toldOfEach(line: string, names: PartyNames = partyNames()): string[] {
   const typed = collapseSpaces(withNamesJoined(withoutNetPrice(line)).replace(JOINED_NOTE, '$1, '))
     .replace(NEXT_DOOR, '')
-    .replace(NEXT_HOME, '$1 $&');
+    .replace(NEXT_HOME, '$1$2 $&');
   const named = partiesIn(typed, names);
   // 철거비 30 폐기물 15 보냄
   const text = named[0] ? typed : withPriceInUnits(typed);

@@ -137,7 +137,8 @@ const isUnderContract = (client: string) =>
       (lastDayOfWork(rawEvent) > date || new RegExp(PRICE_PART).test(title)),
   );
 
-const HAS_SENT = /(?<![가-힣])(?:송금|(?:송금|이체)함|보[냄냈]\S*)(?![가-힣])/;
+const HAS_SENT =
+  /(?<![가-힣])(?:송금|(?:송금|이체)함|보(?:[냄냈]|내\s?(?:줬|주[셨심]|[왔옴]))\S*)(?![가-힣])/;
 /** "담소국수에서 선금 100만원 보내줬어": from there it came. */
 const IS_SENT = new RegExp(`${wordsFor('transfer')}|보[내냈냄]`);
 /**
@@ -355,13 +356,11 @@ const isToBook = (text: string) =>
     (verb) => isOfMoney(verb) && verb.mood === 'order' && text.slice(verb.start, verb.end).includes('처리'),
   );
 /** How likely it has moved: "30만원 회수", "20만원 찍혔어" say so, and of "12/6 입금 약속" nothing has yet. */
-export const paidIn = (text: string, isPurchase = false) =>
-  likelihood(
-    isPurchase ? 'paidOut' : 'paid',
-    text,
-    hasNote(text, 'come', 'part') || (isPurchase && saysPaidByUs(text)) || isToBook(text) ? KNOWN : 0,
-  ) *
-  (1 - likelihood('later', text));
+export function paidIn(text: string, isPurchase = false): number {
+  const isMoved = hasNote(text, 'come', 'part') || (isPurchase && saysPaidByUs(text)) || isToBook(text);
+  const before = isMoved ? KNOWN : hasInvoice(text) ? -KNOWN : 0;
+  return likelihood(isPurchase ? 'paidOut' : 'paid', text, before) * (1 - likelihood('later', text));
+}
 
 /** How likely the money pays what stands open with the party, and nothing new; an even chance where so much doesn't. */
 function settling(text: string, { party, sum = 0 }: Money, isSales: boolean): number {

@@ -148,6 +148,8 @@ function promiseAt(text: string, start: number, clauses: readonly number[]): Pro
     clauses.findLast((clause) => clause <= start),
     start,
   );
+  // 평판등 20개 | 46만원 | 결제는 다음달: what they cost
+  const isPriceBefore = sums[0]?.start === 0 && IS_TOPIC.test(`${later.slice(sums[0].end).trim()} `);
   const isNamedBefore =
     !other &&
     begun &&
@@ -155,7 +157,13 @@ function promiseAt(text: string, start: number, clauses: readonly number[]): Pro
     !findAmounts(begun)[0] &&
     !ownVerbs(begun)[0] &&
     !IS_SAID.test(begun);
-  if (isNamedBefore || /[가-힣][은는]\s$/.test(told)) return undefined;
+  // 간판 하기로 했어 | 금요일 40만원: its day and its price
+  const isOfWork =
+    !isNamed &&
+    !isRest &&
+    new RegExp(`(?:${IS_PLANNED.source})[\\s,.]*$`).test(told) &&
+    !ownVerbs(told).some(isOfMoney);
+  if (isNamedBefore || isPriceBefore || isOfWork || /[가-힣][은는]\s$/.test(told)) return undefined;
   // Each clause before the day tells something of its own.
   const isWithin = clauses.some((clause) => clause > start && clause <= start + day.start);
   if (isWithin || !verbs.every(isOfPromise)) return undefined;
@@ -181,7 +189,8 @@ function promiseAt(text: string, start: number, clauses: readonly number[]): Pro
       .replace(BESIDE, ' '),
   );
   // 하늘카페 간판 60만원, 하늘카페 말일에 준대
-  if (left && !(isClause && left.split(' ').every((word) => isBeside(word, told)))) return undefined;
+  if (left && !((isClause || IS_TOPIC.test(later)) && left.split(' ').every((word) => isBeside(word, told))))
+    return undefined;
   const spoken = ({ start, end }: Span) =>
     later
       .slice(start, end)
@@ -268,10 +277,11 @@ const IS_EARLIER = new RegExp(`밀린|저번|지난|${wordsFor('owed')}`);
 const IS_PLANNED = new RegExp(
   `(?:(?<=[\\d만원\\s])(?:에|으?로)(?=\\s))?\\s?(?:${[
     '계약[했하함]',
-    '하기로\\s?[했함]',
-    '(?<![가-힣])[가-힣]{1,3}(?<!하)기로\\s?[했함]',
-    '(?<!\\S)(?:얘기|이야기|협의|합의)[가는]?\\s?(?:다\\s)?(?:끝|됐|됨)',
-    '(?<=[에로]\\s)정[했함해]',
+    '하기로\\s?(?:[했함]|하고)',
+    '(?<![가-힣])[가-힣]{1,3}(?<!하)기로\\s?(?:[했함]|하고)',
+    // 얘기 끝났어, 견적 오케이 났어요
+    '(?<!\\S)(?:얘기|이야기|협의|합의|견적)[가는이]?\\s?(?:다\\s)?(?:끝|됐|됨|(?:오케이|확정|통과|컨펌)(?:\\s?[났됐받])?)',
+    '(?<=[에로]\\s)(?:확정|정)[했함해됐됨]',
     // 다온부동산에서 도배 맡겼어
     '(?<=(?:에서|께서|[이가])\\s.*)(?:맡[겼김]|부탁[했함하])',
   ].join('|')})\\S*|(?<=${wordsFor('appointment')})\\s잡[았힘혔]\\S*|\\s예정\\S*`,
@@ -306,8 +316,12 @@ function dealIn(clauses: readonly Clause[], isPaidOut: boolean): Deal | undefine
   const named = priceOf(price);
   const whole = wholeOf(price, wordsLeft(first, sums));
   // 냉장고 40만원에 팔고 | 배달비 3만원 따로 받았어
+  const before = moved.text.slice(0, moved.sums[0]?.start);
   const isForOther =
-    moved.isMoved && paid && !paid.role && namesThingOf(moved.text.slice(0, moved.sums[0]?.start));
+    moved.isMoved &&
+    paid &&
+    !paid.role &&
+    namesThingOf(wordsLeft(before, findDays(before, { today: today() })));
   if (moved.isMoved ? isForOther || !paid || paid.value >= whole || IS_EARLIER.test(moved.text) : paid)
     return undefined;
   const isOther = ({ verb }: VerbSpan) => ['refund', 'discount', 'cancel'].includes(verb);
@@ -493,8 +507,8 @@ const DAY_JOINED = new RegExp(
   `(?:\\d일|말일?|요일|욜)에?(?=${wordsFor('transfer', 'receive', 'pay')}|준[대다]|[주받]기|[줘보])`,
   'g',
 );
-/** 50은 20일, 50은 말일 */
-const SHORT_TOPIC = /(?<!\S)[1-9]\d{1,2}(?=은\s)/g;
+/** 50은 20일, 50은 말일, 2300에 계약했고 */
+const SHORT_TOPIC = /(?<!\S)[1-9]\d{1,3}(?=은\s|에\s(?:계약|하기로))/g;
 
 interface WorkDay {
   /** What is told besides it. */
@@ -506,7 +520,7 @@ interface WorkDay {
 }
 /** 12일에 시작해, 15일에 들어가기로 했어, 토요일에 가요 */
 const BEGINS =
-  /(?<!\S)(?:시작\S*|들어[가갈간감]\S*|가(?:요|기로\s?\S+|야\s?\S+)?|갈게\S*|간[다대]요?|갑니다|감)(?!\S)/;
+  /(?<!\S)(?:시작\S*|착공(?!금)\S*|들어[가갈간감]\S*|가(?:요|기로\s?\S+|야\s?\S+)?|갈게\S*|간[다대]요?|갑니다|감)(?!\S)/;
 /** 공사는 25일이에요, 14일 시공이고: nothing but when the work is that was told before. */
 function workDayIn(text: string): WorkDay | undefined {
   const clauses = clauseStarts(text);
@@ -558,7 +572,12 @@ function withWorkFirst(text: string): string {
 function workOn({ when, act }: WorkDay, first: Clause): string {
   const { text } = first;
   const plain = wordsLeft(text, findDays(text, { today: today() }));
-  if (!isMoneyOnly(first)) return collapseSpaces(`${when} ${plain.replace(IS_PLANNED, ' ')}`);
+  if (!isMoneyOnly(first)) {
+    const planned = plain.replace(IS_PLANNED, ' ');
+    const price = plain.includes(act) ? undefined : findAmounts(planned)[0];
+    const named = price ? `${planned.slice(0, price.start)} ${act} ${planned.slice(price.start)}` : planned;
+    return collapseSpaces(`${when} ${named}`);
+  }
   const words = wordsLeft(plain, [...findAmounts(plain), ...ownVerbs(plain)])
     .replace(NAMES_DEPOSIT, ' ')
     .replace(HOW, ' ')

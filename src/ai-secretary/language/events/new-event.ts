@@ -20,11 +20,12 @@ import { collapseSpaces, withoutSpans, wordsLeft } from '../../../korean/text';
 import { PART } from '../../../korean/times';
 import { likelihood } from '../../../korean/usage/usage';
 import { findVerbs, isOfMoney, type VerbSpan } from '../../../korean/verbs';
+import { isWordFor } from '../../../korean/vocabulary';
 import { intent, type ParsedIntent } from '../../intent';
 import { type Facts, hasSense, isUnread, isVerb, isWord, OF_BOOKS, type Sense } from '../facts';
 import { paymentOf, tellsOfMoney } from '../ledger/kinds';
 import { isAsking, isCalendarOrder, MAY_ASK, OPENS_WINDOW, type Reading, readSentence } from '../reading';
-import { asWork } from '../work-done';
+import { asItem, asWork } from '../work-done';
 import { CHANGES, isFollowed, isOrdered, isWork, ONE_EVENT_AT_A_TIME } from './which-event';
 
 function factsOfJob({ facts }: Reading): Facts {
@@ -83,6 +84,8 @@ const RECURRENCES: Record<string, string> = {
 /** What multiplies a price, and has to stay beside it: 5만원*2, 2장 5만원 씩. */
 const COUNTS = /^(?:씩|각|[*x×])$/;
 
+const isVisit = isWordFor('appointment');
+
 /** What the job is called; with `isPrice`, also what its price is counted by. */
 function titleOf(reading: Reading, facts: Facts, cut: readonly Span[], isPrice = false): string {
   const { text, party } = reading;
@@ -117,14 +120,18 @@ function titleOf(reading: Reading, facts: Facts, cut: readonly Span[], isPrice =
     .replace(/[\s.!?,]+$/, '')
     // Nor is it part of the title that it was agreed or asked for: 간판 하기로 했어, 실측 잡았어, 메뉴판 하나 더 해달래.
     .replace(/\s해\s?달[래라]\S*/, '')
+    // 필름 시공 하기로 | 작업해
+    .replace(/\s하기로(\s.*)$/, (_, when: string) =>
+      hasProduct(when) || when.split(' ').some(isVisit) ? when : '',
+    )
     .replace(
-      /(?:\s*(?:하기로|해\s?(?:주|드리)기로?|(?<!\S)[받가]기로)|(?<=기)로(?=\s?[했함됐])|\s잡[았혔])\S*(?:\s[했함됐하정확]\S*)?$/,
+      /(?:\s*(?:하기로|해\s?(?:주|드리)기로?|(?<!\S)[받가]기로)|(?<=기)로(?=\s?[했함됐]|$)|\s잡[았혔])\S*(?:\s[했함됐하정확]\S*)?$/,
       '',
     )
     .trim();
   // 14일 | 시공이고 | 65만원이요
   return (
-    withoutTalk(title).replace(/(?<=\s[가-힣]{2,})이고$/, '') ||
+    withoutTalk(facts.amounts.length ? asItem(title) : title).replace(/(?<=\s[가-힣]{2,})이고$/, '') ||
     (party.name ? `${party.name} 업무` : '새 일정')
   );
 }

@@ -20,7 +20,7 @@ import { wordsFor } from '../../../korean/vocabulary';
 import type { AiLedgerSpec, EntryType } from '../../types';
 import { type Facts, hasSense, isVerb, isWord, OF_BOOKS } from '../facts';
 import type { Reading } from '../reading';
-import { asWork } from '../work-done';
+import { asItem } from '../work-done';
 import { goodsOf, isSomebody } from './goods';
 import { ARRIVES, DEFAULT_ITEMS, ENTRY_TYPES, isOurCost, isTax, kindCalled } from './kinds';
 
@@ -255,12 +255,12 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: MoneyK
       hasPaid ||
       ((isOurCost(reading) || (!vendorName && paidIn(text, true) > 0.9)) && !isNextWage)) &&
     // 석고보드 53만원어치 들어왔는데 결제는 아직 안 했어
-    paidIn(text, true) >= 0.02;
+    paidIn(text, true) >= 0.3;
   const isPaid = isSettled || kind === 'paid' || (kind === 'spent' && isSpentPaid);
   const paymentMethod = isPaid ? methodOf(text, facts) : undefined;
   const named = isSettled && goods.unread.length ? '' : goods.name;
   const itemName =
-    isEarlierDebt && !isSettled ? BROUGHT_ALONG : isTax(facts) ? '부가세' : asWork(` ${named}`).trim();
+    isEarlierDebt && !isSettled ? BROUGHT_ALONG : isTax(facts) ? '부가세' : asItem(` ${named}`).trim();
   const isWithoutVat =
     isWages(text) || isPaidForWork(vendorName, itemName) || [vendorName, itemName].some(isUntaxedCost);
   // 급여 248만원 세후: what is left of his own taxes.

@@ -40,7 +40,8 @@ export const isSomebody = (span: Span) =>
 
 /** 가져왔음, 합해서, 더: what became of the goods is no part of their name. */
 const isTold = (span: Span) =>
-  isUnread(span) && (isPredicate(span.text) || endsClause(span.text) || /^(?:더|또)$/.test(span.text));
+  isUnread(span) &&
+  (isPredicate(span.text) || endsClause(span.text) || /^(?:더|또|새로|다시)$/.test(span.text));
 const isModifier = (span: Span) => isVerb(span) && span.mood === 'modifier';
 /** What may be a part of the name of goods: 현수막, 600x900, 3장, 시공, 불 안 들어오는. */
 const isGoods = (span: Span) =>
@@ -82,8 +83,9 @@ export function goodsOf(text: string, { spans, days }: Facts, counted?: Quantity
     // 번호판 싹 갈았음
     else if (!isWord(span) || span.sense !== 'all') runs.push([]);
   });
-  // 받은 거 적어줘: nothing is named behind it, where 불 안 들어오는 간판 is a sign.
-  for (const run of runs) while (run[0] && isModifier(run.at(-1)!)) run.pop();
+  // 받은 거 적어줘, 변기 막힌 거 뚫어줬어: nothing is named behind it, where 불 안 들어오는 간판 is a sign.
+  const isOfIt = (span: Span) => isModifier(span) || /^\s?[거것](?:\s|$)/.test(text.slice(span.end));
+  for (const run of runs) while (run[0] && isOfIt(run.at(-1)!)) run.pop();
   const slice = ({ start, end }: Span) => text.slice(start, end);
   const wordsOf = (run: readonly Span[]) => run.filter((span) => isWord(span) || isVerb(span));
   const isKnown = (run: readonly Span[]) => {
@@ -97,7 +99,14 @@ export function goodsOf(text: string, { spans, days }: Facts, counted?: Quantity
     const last = run.at(-1)!;
     const next = spans
       .slice(spans.indexOf(last) + 1)
-      .find((span) => !isVerb(span) && span.kind !== 'day' && !(isWord(span) && span.sense) && !isTold(span));
+      .find(
+        (span) =>
+          !isVerb(span) &&
+          span.kind !== 'day' &&
+          !(isWord(span) && span.sense) &&
+          !isTold(span) &&
+          !isOfIt(span),
+      );
     return next?.kind === 'amount' && !BRANCH_SUFFIX_REGEX.test(slice(last));
   };
   const named = runs

@@ -31,7 +31,7 @@ import { intent, type ParsedIntent } from '../../intent';
 import { newEventOf, readTitledJob, reminderOf } from '../events/new-event';
 import { hasSense } from '../facts';
 import { isAsking, type Reading, readSentence } from '../reading';
-import { asWork } from '../work-done';
+import { asItem } from '../work-done';
 import { isBareApproval } from '../yes-and-no';
 import {
   boughtElsewhere,
@@ -133,7 +133,7 @@ function openCard(
     payee && party.isCertain && party.name !== payee && reading.isVendor?.(party.name) !== true;
   const ledgerEntry = {
     date: dayOfBill(text) ?? daysOf(reading).find((day) => day.to <= today)?.to ?? today,
-    itemName: asWork(` ${workOr(withoutSum(withoutClient(name || words, payee ?? ''), sums), '')}`).trim(),
+    itemName: asItem(` ${workOr(withoutSum(withoutClient(name || words, payee ?? ''), sums), '')}`).trim(),
     ...((facts.senses.has('credit') ||
       (payee && (isCostOwed(text, payee) || likelihood('paidOut', text) < 0.2))) && {
       paymentStatus: 'unpaid',

@@ -15,6 +15,7 @@ import type { IntentOf, ParsedIntent } from '../../intent';
 import { newEventOf } from '../events/new-event';
 import { hasSense } from '../facts';
 import { isAsking, type Reading, readSentence } from '../reading';
+import { asItem } from '../work-done';
 import { paymentOf } from './kinds';
 
 /** Without what is said about the money, which changes: 하늘카페 간판 for "하늘카페 간판 100만원에 하기로 했고 반은 받았어". */
@@ -23,7 +24,7 @@ function calledWork(title: string): string {
     /\s(?:중(?:에서?)?|에(?:\s?하기로.*)?|남(?:음|았\S*))$/,
     '',
   );
-  return work.trim() || title;
+  return asItem(work.trim() || title);
 }
 
 type JobOrder = Partial<IntentOf<'create_event'>['params']>;

@@ -84,8 +84,8 @@ function newNameIn(reading: Reading): string {
     clientOfTitle(wordsLeft(text, facts.amounts), '').open?.written ??
     '';
   const name = unknownParty(reading) || guessed || (isOfVan(text) ? '' : workerIn(reading));
-  // 1203호 alone is nobody.
-  return /^\d+[동호층]/.test(name) ? '' : name;
+  // 1203호 alone is nobody, where 103동 1204호 is somebody's home.
+  return /^\d+[동호층]\S*$/.test(name) ? '' : name;
 }
 
 /** The sentence as it is read once the books know whom it names. */

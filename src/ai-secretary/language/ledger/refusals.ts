@@ -271,10 +271,12 @@ export const ONE_BY_ONE = sayOnly(
 /** 하늘카페랑 미소치과 10만원: one card can't hold what is told of several parties, and nobody knows what is whose. */
 export function isOfSeveral({ text, facts }: Reading): boolean {
   const [one, other] = facts.parties;
+  const before = other ? text.slice(0, other.start).trim() : '';
   return (
     FOR_SEVERAL.test(text) ||
     // 입금 처리하고 명세표 보여줘: half of it would look as if all was done.
     (facts.verbs.some(({ mood }) => mood === 'link') && facts.verbs.at(-1)!.verb === 'show') ||
-    (one !== undefined && other !== undefined && /(?:랑|하고|와|과|,)\s*$/.test(text.slice(0, other.start)))
+    // But 미소치과 이반장
+    (one !== undefined && /(?:랑|하고|와|과|,)$/.test(before) && !before.endsWith(one.name))
   );
 }

@@ -2,6 +2,7 @@
 
 import { lastDayOf, monthOf } from '../../../core/values/dates';
 import type { DaySpan } from '../../../korean/days';
+import { isAct } from '../../../korean/trade-words';
 import type { ParsedIntent } from '../../intent';
 import { isAsking, type Reading } from '../reading';
 
@@ -12,9 +13,18 @@ const TO_BE_TOLD =
 /** Money that is named and of which nothing is said is asked for: 미수금, 오늘 들어온 돈, 받을 돈 전부. */
 const ENDS_IN_MONEY =
   /(?:돈|[거것]|미수금?|외상값?|잔[금액]|이익|마진)[은는]?(?:\s(?:전부|모두|전체|(?:싹\s?)?다))?[.!?~]*$/;
+/** But not 하늘카페 철거 */
+const asksForMoney = (text: string) =>
+  ENDS_IN_MONEY.test(text) &&
+  !isAct(
+    text
+      .split(' ')
+      .at(-1)!
+      .replace(/[.!?~]+$/, ''),
+  );
 /** To be told something, as a question or in any other way. */
 export const wantsAnswer = (reading: Reading) =>
-  isAsking(reading) || TO_BE_TOLD.test(reading.text) || ENDS_IN_MONEY.test(reading.text);
+  isAsking(reading) || TO_BE_TOLD.test(reading.text) || asksForMoney(reading.text);
 
 /** An answer to a question would look as if the order had been carried out. */
 export const isChange = (reading: Reading) =>
