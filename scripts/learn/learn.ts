@@ -39,7 +39,7 @@ const QUESTIONS: Record<string, (sentence: Sentence) => boolean | undefined> = {
   later: ({ kind }) => among(['reminder'], [...OURS, ...THEIRS, 'job', 'several'], kind),
   // Who says nothing of the money for what was sold still waits for it, and what a shop has brought isn't paid either.
   paid: ({ kind, state }) => (kind === 'sale' ? state === 'paid' : among(['receipt'], ['job'], kind)),
-  paidOut: ({ kind, state }) => (kind === 'purchase' ? state === 'paid' : among(['payment'], [], kind)),
+  paidOut: ({ kind, state }) => (kind === 'purchase' ? state === 'paid' : kind === 'payment' || undefined),
   ahead: ({ day }) => among(['ahead'], ['behind'], day),
   settles: ({ kind }) => among(['receipt', 'payment'], ['sale', 'purchase'], kind),
   before: ({ kind }) => among(['deposit', 'advance'], ['sale', 'purchase', 'receipt', 'payment'], kind),

@@ -3,13 +3,13 @@ import { today } from '../core/values/dates';
 import { findDays } from './days';
 import { findAmounts } from './money/amounts';
 import { type Deal, SAYS_YES, sendersOf, type Turn, turnsIn } from './negotiation';
+import { isAppointment } from './own-verbs';
 import { RULES_OUT } from './said-anew';
 import { collapseSpaces } from './text';
 import { findTimes } from './times';
 import { isPlace, isProductOrSpecWord } from './trade-words';
-import { isWordFor, wordsFor } from './vocabulary';
+import { wordsFor } from './vocabulary';
 
-const isAppointment = isWordFor('appointment');
 /** Somebody is on his way: 갈게요, 들르겠습니다, 와주세요, 실측 가능할까요. */
 const COMES = new RegExp(
   `(?<![가-힣])(?:[가와]\\s?(?:주[세실]|도\\s?[되될돼])|갈게|갈께|가겠|가도록|[가오]면\\s?(?:되|될|돼)|들어[가갈]|도착|출발|오세요|오시|오실|올\\s?수|들[르를러]|찾아|(?:갖다|가져다)\\s?[드놓]|[뵙뵐봬]|${wordsFor('appointment')})`,

@@ -48,7 +48,7 @@ function isInName(text: string, verb: VerbSpan, verbs: readonly VerbSpan[]): boo
 
 /** What is done to goods as well as to an entry of the calendar. */
 const MAY_BE_WORK = /^(?:제거|삭제|수정|변경|이동|지[우워]|빼|없애|고[치쳤쳐]|바[꾸꿔꿨]|옮[기겨])/;
-const isAppointment = isWordFor('appointment');
+export const isAppointment = isWordFor('appointment');
 
 /** 기존 간판 제거, 전등 바꿨어, 문 여는 방향 변경 35만원: where 금액 고쳤어 and 실측 변경 are about what the program keeps. */
 export function isOnGoods(text: string, verb: VerbSpan): boolean {

@@ -14,7 +14,7 @@ const JOINED = /[가-힣\d][가-힣\d.,:/]+/g;
 const SURE = 0.9;
 /** Nobody's name is as long: there are spaces missing. */
 const LONG = 12;
-const LIKELY = 0.49;
+const LIKELY = 0.6;
 /** 보험료십이|만사천원 is one number, but 도배일|이십만원 is work and its price. */
 const DIGIT = '[일이삼사오육칠팔구]';
 const IN_NUMBER = new RegExp(`(?:${NUMERAL}|[만억])$`);

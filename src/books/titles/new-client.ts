@@ -17,6 +17,7 @@ import {
   residentOf,
 } from '../../korean/names/residents';
 import { isMeal } from '../../korean/own-costs';
+import { isAppointment } from '../../korean/own-verbs';
 import { readText } from '../../korean/read';
 import { findTimes } from '../../korean/times';
 import {
@@ -29,7 +30,6 @@ import {
   HIRED_PERSON,
   isAct,
   isBookWord,
-  isCalledByFamily,
   isFirmKind,
   isNobody,
   isOfTrade,
@@ -156,15 +156,11 @@ const isFirm = (word: string) =>
 const isWhere = (name: readonly string[], last: string) =>
   districtsBefore(name) === name.length || (VILLAGE.test(last) && !isFirm(last));
 
-const SCHOOL = /(?:초등|중|고등)학교$|^[가-힣]{2,3}(?<!창|광)(?:초|중|고)$/;
-
 /** Whether a word still belongs to the name before it: the 1203호 of a home, the shop of a district, the branch of a firm. */
 function goesOn(name: readonly string[], typed: string, next = ''): boolean {
   const word = withoutParticle(typed);
   const last = name.at(-1)!;
   if (isLegalForm(word)) return true;
-  // 은솔초등학교 도서관 is a room of it, and 산들고 동창회 a client of its own.
-  if (SCHOOL.test(last)) return word.endsWith('회') && isAnyShop(word.slice(-3));
   if (isLegalForm(last) || isPractice(last)) return !isProductOrSpecWord(word) && !/[료비세금]$/.test(word);
   // 래미안 101동 1203호, 보성상가 202호; but "김영희 1차 기성" is a stage of the work.
   if (isHomeNumber(word)) return !isFirm(last) && !(word.endsWith('차') && (personAt(last) || isStage(next)));
@@ -187,15 +183,9 @@ function goesOn(name: readonly string[], typed: string, next = ''): boolean {
     return isUnknownWord(word) && !isAct(next);
   if (BRANCH_SUFFIX_REGEX.test(word) && !(isFirm(last) && isShop(word))) return !isProductOrSpecWord(word);
   if (isFirm(last) || BRANCH_SUFFIX_REGEX.test(last) || isCalledByRank(last) || personAt(last)) return false;
-  // 참외밭 오씨
-  if (isPlaceOrPart && isCalledByFamily(word) && !isOfTrade(last)) return true;
-  // "별난만두 인테리어 시공": 인테리어 is a firm's trade only where its own goods follow.
-  if (word === '인테리어') return isProductOrSpecWord(next) && !isAct(next);
   // 대한타일 한남카페: who sells the tiles, and where they are laid.
   if (isNamedShop(word)) return isPlaceOrPart;
-  if (isShop(word)) return true;
-  // 풍암 족발야시장, 금당 낚시
-  return isPlaceOrPart && isUnknownWord(word) && isProductOrSpecWord(next);
+  return isShop(word);
 }
 /** Right before a sum: "달빛 카페 50만원 입금", "소담 국수 50만원 입금", but neither "보성빌라 인테리어 4400만원" nor "용접 김반장 10만원". */
 const endsName = (typed: string, word: string) =>
@@ -265,7 +255,6 @@ const SAYS_DAY_OFF = new RegExp(`${wordsFor('dayOff')}$`);
 /** Whatever stands before a bare 미용실 or 1203호 belongs to it, unless nobody at all would be called so. */
 const HARDLY = -7;
 const SURELY = 3;
-const isVisit = isWordFor('appointment');
 /** 아중리, 중화산동 */
 const IS_QUARTER = /^[가-힣]{1,4}(?:동|(?<!거)리)$/;
 /** A name may begin with it, though by itself it names nobody: 상동 스시나라, 카페 온기. */
@@ -334,10 +323,12 @@ export function namedIn(text: string, before = 0): (word: string) => boolean {
   return (word) => (odds.get(withoutParticle(word)) ?? 1) + before > 0;
 }
 
-/** What two words that stand together are each called with, so that both are the name; by how much that has to speak against a particle. */
+// How likely a word is learned to be somebody's name, as the logarithm of its odds:
+/** Neighbours that are both above it are one name: 카페 모퉁이. */
 const JOINED = -0.4;
+/** Above it, a word goes on with the name, though the one before seems to end in a particle: 우리동네 플라워클래스. */
 const CLEAR = 1.5;
-/** Less likely a word belongs to no name, whatever it stands beside: 화학과 | 졸업축하. */
+/** Below it, a word belongs to no name, whatever stands beside it: the 졸업축하 of 화학과 졸업축하. */
 const BESIDE = -2.9;
 const TAG = new RegExp(`^${TITLE_TAG}`);
 /** "다온상사 강남점 간판", "현수막 9만원 김영수": the word that is the likeliest to be a name, with those beside it that belong to it. */
@@ -367,7 +358,9 @@ export function guessNewClient(typed: string): string {
   const likeliest = Math.max(...others) > 0 ? others : all;
   const best = certain < 0 ? likeliest.indexOf(Math.max(...likeliest)) : certain;
   // 고양이 병원, 조기축구 6시: without money and work, hardly any client is meant.
-  const isOfWork = said.some((word, at) => at !== best && (isOfTrade(word) || isAct(word) || isVisit(word)));
+  const isOfWork = said.some(
+    (word, at) => at !== best && (isOfTrade(word) || isAct(word) || isAppointment(word)),
+  );
   const isOfFirm = isOfWork || readText(text).some(({ kind }) => kind === 'amount');
   if (!(all[best]! > (isOfFirm ? 0 : SURELY))) return '';
   /** 하늘카페에서 | 미소치과; but 우리동네 플라워클래스 only seems to end so. */
@@ -402,8 +395,7 @@ export function guessNewClient(typed: string): string {
       end < said.length &&
       !isParted(end) &&
       !isWhole(end - 1) &&
-      (joins(end) ||
-        (isBelow(end) && (isKindOf(end) || goesOn(said.slice(from, end), said[end]!, said[end + 1]))))
+      (joins(end) || (isBelow(end) && goesOn(said.slice(from, end), said[end]!, said[end + 1])))
     )
       end++;
     return end;

@@ -351,13 +351,13 @@ function incomeWith(text: string, party: string): number {
 /** Whether it is paid is only doubted where nearly everybody says so. */
 const DOUBTFUL = 0.3;
 /** 30만원 입금 처리해줘: whoever orders that to be booked has it. */
-const isToBook = (text: string) =>
+const ordersBooking = (text: string) =>
   findVerbs(text).some(
     (verb) => isOfMoney(verb) && verb.mood === 'order' && text.slice(verb.start, verb.end).includes('처리'),
   );
 /** How likely it has moved: "30만원 회수", "20만원 찍혔어" say so, and of "12/6 입금 약속" nothing has yet. */
 export function paidIn(text: string, isPurchase = false): number {
-  const isMoved = hasNote(text, 'come', 'part') || (isPurchase && saysPaidByUs(text)) || isToBook(text);
+  const isMoved = hasNote(text, 'come', 'part') || (isPurchase && saysPaidByUs(text)) || ordersBooking(text);
   const before = isMoved ? KNOWN : hasInvoice(text) ? -KNOWN : 0;
   return likelihood(isPurchase ? 'paidOut' : 'paid', text, before) * (1 - likelihood('later', text));
 }

@@ -158,11 +158,7 @@ function promiseAt(text: string, start: number, clauses: readonly number[]): Pro
     !ownVerbs(begun)[0] &&
     !IS_SAID.test(begun);
   // 간판 하기로 했어 | 금요일 40만원: its day and its price
-  const isOfWork =
-    !isNamed &&
-    !isRest &&
-    new RegExp(`(?:${IS_PLANNED.source})[\\s,.]*$`).test(told) &&
-    !ownVerbs(told).some(isOfMoney);
+  const isOfWork = !isNamed && !isRest && ENDS_PLANNED.test(told) && !ownVerbs(told).some(isOfMoney);
   if (isNamedBefore || isPriceBefore || isOfWork || /[가-힣][은는]\s$/.test(told)) return undefined;
   // Each clause before the day tells something of its own.
   const isWithin = clauses.some((clause) => clause > start && clause <= start + day.start);
@@ -286,6 +282,7 @@ const IS_PLANNED = new RegExp(
     '(?<=(?:에서|께서|[이가])\\s.*)(?:맡[겼김]|부탁[했함하])',
   ].join('|')})\\S*|(?<=${wordsFor('appointment')})\\s잡[았힘혔]\\S*|\\s예정\\S*`,
 );
+const ENDS_PLANNED = new RegExp(`(?:${IS_PLANNED.source})[\\s,.]*$`);
 /** 간판 90만에 했는데 names the 간판. */
 const WAS_DONE = /\s했(?:고|는데|지만)$/;
 const HOW = /현금|카드|계좌|통장/;

@@ -1,7 +1,7 @@
 /**
- * What is usually meant by how people write, learned from some seventy thousand sentences whose meaning is known (`npm run learn`). No answer is
- * certain, so none books anything: it says which of several readings is the likeliest, and casts doubt on one that hardly anybody would
- * have meant.
+ * What is usually meant by how people write, learned from some seventy thousand sentences whose meaning is known (`npm run learn`). No
+ * answer is certain, so none books anything: it says which of several readings is the likeliest, and casts doubt on one that hardly
+ * anybody would have meant.
  */
 import { featuresOfGap, featuresOfText, featuresOfWord, wordsOf } from './features';
 import weights from './weights.json';

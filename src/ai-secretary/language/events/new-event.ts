@@ -15,17 +15,17 @@ import { orderInMessage, withoutTalk } from '../../../korean/chat';
 import type { DaySpan } from '../../../korean/days';
 import { IN_PAST } from '../../../korean/looking';
 import { hasSum } from '../../../korean/money/amounts';
+import { isAppointment } from '../../../korean/own-verbs';
 import type { Span } from '../../../korean/span';
 import { collapseSpaces, withoutSpans, wordsLeft } from '../../../korean/text';
 import { PART } from '../../../korean/times';
 import { likelihood } from '../../../korean/usage/usage';
 import { findVerbs, isOfMoney, type VerbSpan } from '../../../korean/verbs';
-import { isWordFor } from '../../../korean/vocabulary';
 import { intent, type ParsedIntent } from '../../intent';
 import { type Facts, hasSense, isUnread, isVerb, isWord, OF_BOOKS, type Sense } from '../facts';
 import { paymentOf, tellsOfMoney } from '../ledger/kinds';
 import { isAsking, isCalendarOrder, MAY_ASK, OPENS_WINDOW, type Reading, readSentence } from '../reading';
-import { asItem, asWork } from '../work-done';
+import { asItem } from '../work-done';
 import { CHANGES, isFollowed, isOrdered, isWork, ONE_EVENT_AT_A_TIME } from './which-event';
 
 function factsOfJob({ facts }: Reading): Facts {
@@ -84,8 +84,6 @@ const RECURRENCES: Record<string, string> = {
 /** What multiplies a price, and has to stay beside it: 5만원*2, 2장 5만원 씩. */
 const COUNTS = /^(?:씩|각|[*x×])$/;
 
-const isVisit = isWordFor('appointment');
-
 /** What the job is called; with `isPrice`, also what its price is counted by. */
 function titleOf(reading: Reading, facts: Facts, cut: readonly Span[], isPrice = false): string {
   const { text, party } = reading;
@@ -111,8 +109,7 @@ function titleOf(reading: Reading, facts: Facts, cut: readonly Span[], isPrice =
   const [, before = '', wish, behind = ''] =
     /^(.*?)["“]([^"”]*\s[^"”]*[주줘][^\s"”]{0,4})["”](.*)/.exec(left) ?? [];
   const said = wish && !hasProduct(behind) ? `${party.name || before.trim()} ${orderInMessage(wish)}` : left;
-  // The title is printed as the item, so work that is told gets its noun: 간판 고쳐줬어 is 간판 수리.
-  const title = (facts.amounts.length ? asWork(said) : said)
+  const title = said
     // What joined the rest to its day, its price or the order: 이번 주 | 안에, 2장에 | 5만원, 실측 좀 | 잡아줘
     .replace(/^\s*(?:중에|안에|이따가?)\s|(?<!\S)(?:[~.,]|\(\s*\)|으?로|[을를]|이?고)(?!\S)|(?<!\S)@/g, ' ')
     .replace(/(?:(?<!\S)에|(?<=\d[개장대])에|좀|(?<!\S)(?:다\s)?해서)(?!\S)/g, ' ')
@@ -122,14 +119,14 @@ function titleOf(reading: Reading, facts: Facts, cut: readonly Span[], isPrice =
     .replace(/\s해\s?달[래라]\S*/, '')
     // 필름 시공 하기로 | 작업해
     .replace(/\s하기로(\s.*)$/, (_, when: string) =>
-      hasProduct(when) || when.split(' ').some(isVisit) ? when : '',
+      hasProduct(when) || when.split(' ').some(isAppointment) ? when : '',
     )
     .replace(
       /(?:\s*(?:하기로|해\s?(?:주|드리)기로?|(?<!\S)[받가]기로)|(?<=기)로(?=\s?[했함됐]|$)|\s잡[았혔])\S*(?:\s[했함됐하정확]\S*)?$/,
       '',
     )
     .trim();
-  // 14일 | 시공이고 | 65만원이요
+  // 14일 | 시공이고 | 65만원이요. With a price, the title is printed as the item: 간판 고쳐줬어 is 간판 수리.
   return (
     withoutTalk(facts.amounts.length ? asItem(title) : title).replace(/(?<=\s[가-힣]{2,})이고$/, '') ||
     (party.name ? `${party.name} 업무` : '새 일정')
