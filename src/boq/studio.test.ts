@@ -67,6 +67,10 @@ test('a bill is written from the search, follows its prices, and survives a rest
   await page.keyboard.press('Tab');
   expect(await page.evaluate(() => document.activeElement?.getAttribute('aria-label'))).toBe('노무비단가 1');
   expect(await item(page)).toMatchObject({ matUnit: 10.5, manualOverride: true });
+  await page.fill('[aria-label="노무비단가 1"]', '1만2천');
+  await page.fill('[aria-label="경비단가 1"]', '-5천');
+  await page.keyboard.press('Tab');
+  expect(await item(page)).toMatchObject({ matUnit: 10.5, labUnit: 12_000, expUnit: -5000 });
 
   const total = await figure(page, '총 공사비');
   // Pressed while the page still asks which firm it belongs to.
@@ -190,6 +194,7 @@ test('an exported workbook teaches another device its prices and opens as its bi
     page.getByText('📊 A4 7시트 .xlsx').click(),
   ]);
   expect(download.suggestedFilename()).toBe('햇살어린이집 리모델링 공사_2026-03-10.xlsx');
+  await says(page, '단가와 조사가격은 예시입니다');
   const figures = await page.locator('.nb-kpi b').allTextContents();
   const bytes = fs.readFileSync(await download.path());
 

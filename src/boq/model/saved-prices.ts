@@ -4,7 +4,7 @@
  */
 import { computeMasterPrices, PARTS, pricesFor } from './engine';
 import { clone } from './projects';
-import type { BoqItem, BoqMasterDb, BoqProject, UnitPrices } from './types';
+import type { BoqItem, BoqMasterDb, BoqMaterial, BoqProject, UnitPrices } from './types';
 
 export const rowsOf = ({ sections }: Pick<BoqProject, 'sections'>): BoqItem[] =>
   sections.flatMap(({ items }) => items ?? []);
@@ -118,4 +118,19 @@ export function rowsWithoutSource(db: BoqMasterDb, project: BoqProject): BoqItem
     ({ hasSavedPrices, manualOverride, refUcId, refMatId }) =>
       hasSavedPrices || !(manualOverride || sources.has(refUcId) || sources.has(refMatId)),
   );
+}
+
+const QUOTES = ['matPps', 'matTrade', 'matDist', 'matInfo', 'matUnit', 'labUnit', 'expUnit'] as const;
+
+/** The materials in a bill that have a price which came with the studio: nobody has asked for it. */
+export function materialsAtSamplePrices(
+  db: BoqMasterDb,
+  project: BoqProject,
+  samples: readonly BoqMaterial[],
+): BoqMaterial[] {
+  const sampleOf = new Map(samples.map((sample) => [`${sample.name}|${sample.spec}`, sample]));
+  return pricesOf(db, project).materials.filter((material) => {
+    const sample = sampleOf.get(`${material.name}|${material.spec}`);
+    return sample && QUOTES.some((quote) => sample[quote] > 0 && sample[quote] === material[quote]);
+  });
 }

@@ -8,7 +8,7 @@ import { companyOf, yearAndMonth } from '../model/texts';
 import type { BoqProject, BoqRates, FixableLine, RateKey } from '../model/types';
 import { page, toast } from '../page';
 import { askText } from './dialogs';
-import { Button, Check, Input, NumberField } from './fields';
+import { Button, Check, Input, MoneyField, NumberField } from './fields';
 import { changeProject, studio } from './studio';
 
 const LINES: [key: Exclude<RateKey, 'subcontractGuar'>, name: string, basis: string][] = [
@@ -70,7 +70,7 @@ function Amount({ line, name, amount }: { line: FixableLine | undefined; name: s
   if (!line || !rates[`${line}Fixed`]) return <td class="nb-num nb-strong">{fmt(amount)}</td>;
   return (
     <td>
-      <NumberField
+      <MoneyField
         label={`${name} 고정 금액`}
         value={rates[`${line}FixedVal`]}
         onChange={(value) => setRates({ [`${line}FixedVal`]: value })}

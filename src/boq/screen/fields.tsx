@@ -5,6 +5,7 @@ import { isEnter } from '../../ui/forms/keys';
 import { quietEmoji } from '../../ui/quiet-emoji';
 import { useLatest } from '../../ui/revision';
 import { fmtDec, num } from '../model/numbers';
+import { page } from '../page';
 
 interface InputProps
   extends Omit<HTMLAttributes<HTMLInputElement>, 'value' | 'onChange' | 'class' | 'label' | 'role'> {
@@ -77,19 +78,32 @@ export function Input(props: InputProps) {
 interface NumberProps extends Omit<InputProps, 'value' | 'onChange' | 'live'> {
   value: unknown;
   onChange: (value: number) => void;
+  parse?: (text: string) => number;
 }
 
+const numberIn = (text: string) => num(text.replace(/[,\s₩원]/g, ''));
+
 /** A number, shown with thousands separators; what is no number counts as 0. */
-export const NumberField = ({ value, onChange, class: name, ...rest }: NumberProps) => (
+export const NumberField = ({ value, onChange, parse = numberIn, class: name, ...rest }: NumberProps) => (
   <Input
     inputMode="decimal"
     {...rest}
     class={cx('nb-num', name)}
     value={fmtDec(value)}
     onFocus={(event) => event.currentTarget.select()}
-    onChange={(text) => onChange(num(text.replace(/[,\s₩원]/g, '')))}
+    onChange={(text) => onChange(parse(text))}
   />
 );
+
+/** "1만2천" and "-5천" are prices, too. */
+function priceIn(text: string): number {
+  const typed = text.replace(/[,\s₩원]/g, '');
+  const [, minus, sum] = /^([-−]?)(.*)$/.exec(typed)!;
+  const price = num(sum) || (page.parseKoreanMoneyValue?.(sum!) ?? 0);
+  return minus && price ? -price : price;
+}
+
+export const MoneyField = (props: NumberProps) => <NumberField {...props} parse={priceIn} />;
 
 interface SelectProps {
   id?: string;

@@ -2,9 +2,9 @@ import { offerDownload } from '../../ui/files/download';
 import { Icon } from '../../ui/quiet-emoji';
 import { computeProject } from '../model/engine';
 import { projectTitle } from '../model/projects';
-import { rowsWithoutSource, withPrices } from '../model/saved-prices';
+import { materialsAtSamplePrices, rowsWithoutSource, withPrices } from '../model/saved-prices';
 import { displacedBy, saveActiveProject, withProject } from '../model/storage';
-import { toast } from '../page';
+import { page, toast } from '../page';
 import { type PrintMode, printZodazBoqReport } from '../print/print';
 import {
   getSelectedXlsxThemeKey,
@@ -29,6 +29,9 @@ const THEME_OPTIONS = Object.entries(ZODAZ_XLSX_THEMES).map(([value, { name }]) 
   label: `🎨 ${name}`,
 }));
 
+const listed = ([first, ...others]: readonly { name: string }[]) =>
+  others.length ? `${first!.name} 외 ${others.length}건` : first!.name;
+
 function exportZodazFormulaXlsx() {
   const themeKey = getSelectedXlsxThemeKey();
   try {
@@ -36,19 +39,19 @@ function exportZodazFormulaXlsx() {
     const sheets = buildSheets(masterDb, project, computeProject(masterDb, project));
     const file = writeWorkbook(sheets, themeKey);
     offerDownload(workbookFileName(project), file, file.type);
-    const [first, ...others] = rowsWithoutSource(masterDb, project);
-    if (first) {
-      const rows = others.length ? `${first.name} 외 ${others.length}건` : first.name;
+    const samples = materialsAtSamplePrices(masterDb, project, page.__ZODAZ_SEED_DB__?.materials ?? []);
+    const unproven = rowsWithoutSource(masterDb, project);
+    const warnings = [
+      unproven[0] && `[${listed(unproven)}] 품목은 일위대가·단가대비표에 근거가 없어 단가만 들어 있습니다.`,
+      samples[0] &&
+        `단가대비표의 [${listed(samples)}] 단가와 조사가격은 예시입니다. 제출하기 전에 실제 단가로 바꿔 주세요.`,
+    ].filter(Boolean);
+    if (warnings.length) toast(`📊 7시트 내역서(.xlsx)를 저장했습니다. ⚠️ ${warnings.join(' ')}`, 'warn');
+    else
       toast(
-        `📊 7시트 내역서(.xlsx)를 저장했습니다. ⚠️ [${rows}] 품목은 일위대가·단가대비표에 근거가 없어 단가만 들어 있습니다.`,
-        'warn',
+        `📊 [${themeOf(themeKey).name}] A4 정식 7시트 내역서(.xlsx) 다운로드 완료! (인쇄 시 자동 A4 가로 맞춤)`,
+        'success',
       );
-      return;
-    }
-    toast(
-      `📊 [${themeOf(themeKey).name}] A4 정식 7시트 내역서(.xlsx) 다운로드 완료! (인쇄 시 자동 A4 가로 맞춤)`,
-      'success',
-    );
   } catch (error) {
     toast('엑셀 내역서를 만들지 못했습니다. 품목의 수량과 단가를 확인한 뒤 다시 시도해 주세요.', 'error');
     reportError(error);

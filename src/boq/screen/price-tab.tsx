@@ -4,7 +4,7 @@ import { matchesFilter } from '../model/search';
 import type { BoqMaterial } from '../model/types';
 import { page } from '../page';
 import { askFields } from './dialogs';
-import { Button, Input, NumberField } from './fields';
+import { Button, Input, MoneyField } from './fields';
 import { lookUp } from './procurement-search';
 import { changeMasterDb, renderStudioBody, studio } from './studio';
 import { type Head, numberHead, VirtualTable } from './virtual-table';
@@ -93,7 +93,7 @@ export function PriceTab() {
             <td class="nb-center">{material.unit}</td>
             {PRICES.map(([field, label]) => (
               <td key={field}>
-                <NumberField
+                <MoneyField
                   label={`${material.name} ${label}`}
                   class={field === 'matUnit' ? 'nb-applied' : undefined}
                   value={material[field]}

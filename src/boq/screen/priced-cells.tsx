@@ -1,6 +1,6 @@
 import { PARTS } from '../model/engine';
 import type { Priced } from '../model/types';
-import { Input, NumberField } from './fields';
+import { Input, MoneyField, NumberField } from './fields';
 
 type Row = Priced & { qty: number };
 
@@ -40,7 +40,7 @@ export function PricedCells<R extends Row>({ row, position, labels, ownPrice, on
       </td>
       {PARTS.map((field, at) => (
         <td key={field}>
-          <NumberField
+          <MoneyField
             label={`${prices[at]} ${position}`}
             value={row[field]}
             onChange={(price) => change({ ...ownPrice, [field]: price })}

@@ -32,7 +32,13 @@ async function importZodazXlsxFile(file: File, alsoLoadAsProject: boolean, repor
   const { project, ...added } = learnFromWorkbook(studio.masterDb, content, file.name);
   if (project) {
     openProject(project);
-    toast(`📂 [${projectTitle(project)}] 내역서를 엑셀에서 열었습니다.`, 'success');
+    const { contradiction: sums } = content;
+    if (sums)
+      toast(
+        `⚠️ [${projectTitle(project)}] 내역서를 열었지만, 시트에 적힌 합계 ${won(sums.printed)}과 품목을 더한 ${won(sums.read)}이 다릅니다. 수량과 단가를 확인해 주세요.`,
+        'warn',
+      );
+    else toast(`📂 [${projectTitle(project)}] 내역서를 엑셀에서 열었습니다.`, 'success');
   } else if (alsoLoadAsProject) {
     toast(`⚠️ ${file.name}에 [공종별내역서] 시트의 공종이 없어 내역서로 열지 못했습니다.`, 'warn');
   }

@@ -1,3 +1,4 @@
+import { utils, write } from '@e965/xlsx';
 import { expect, test } from 'vitest';
 import { readContent } from './content';
 import { buildZipStoreBlob } from './zip';
@@ -50,4 +51,40 @@ test.each([
     (error) => error.message,
   );
   expect(found).toEqual(typeof expected === 'string' ? expect.stringContaining(expected) : expected);
+});
+
+const PARTS = { 재료비: 100, 노무비: 30, 경비: 5, 합계: 135 };
+type Part = keyof typeof PARTS;
+
+/** Two boards under headings in this order; `printed` stands in the sheet as their sum. */
+async function readBill(order: readonly Part[], { hasHeadings = true, printed = 270 } = {}) {
+  const pairs = (cells: (part: Part) => unknown[]) => ['', '', '', '', ...order.flatMap(cells)];
+  const rows = [
+    ['공종별내역서'],
+    [],
+    hasHeadings
+      ? ['품  명', '규  격', '단위', '수량', ...pairs((part) => [[...part].join('  '), '']).slice(4)]
+      : [],
+    hasHeadings ? pairs(() => ['단  가', '금  액']) : [],
+    ['010101 목공사'],
+    ['보드', 'T=6', 'M2', 2, ...pairs((part) => [PARTS[part], 2 * PARTS[part]]).slice(4)],
+    ['[ 합   계 ]', ...pairs((part) => ['', part === '합계' ? printed : 2 * PARTS[part]]).slice(1)],
+  ];
+  const book = utils.book_new();
+  utils.book_append_sheet(book, utils.aoa_to_sheet(rows), '공종별내역서');
+  const file = new File([write(book, { type: 'buffer', bookType: 'xlsx' })], '내역서.xlsx');
+  const { sections, contradiction } = await readContent(file, true);
+  const { matUnit, labUnit, expUnit } = sections[0]!.items[0]!;
+  return { prices: [matUnit, labUnit, expUnit], contradiction };
+}
+
+test("a bill's headings say what its columns hold, and a sum that its rows don't come to is named", async () => {
+  const usual = ['재료비', '노무비', '경비', '합계'] as const;
+  const read = { prices: [100, 30, 5], contradiction: undefined };
+  expect(await readBill(['노무비', '재료비', '경비', '합계'])).toEqual(read);
+  expect(await readBill(['합계', '재료비', '노무비', '경비'])).toEqual(read);
+  expect(await readBill(usual, { hasHeadings: false })).toEqual(read);
+  expect(await readBill(usual, { printed: 271 })).toEqual(read);
+  const contradiction = { printed: 300, read: 270 };
+  expect(await readBill(usual, { printed: 300 })).toEqual({ ...read, contradiction });
 });

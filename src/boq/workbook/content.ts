@@ -1,5 +1,5 @@
 /** What the workbook of a past statement has to teach, and the bill in it. */
-import { PARTS } from '../model/engine';
+import { PARTS, totalOf } from '../model/engine';
 import { num, trunc } from '../model/numbers';
 import { FIRST_OVERHEAD, OVERHEAD_KEYS } from '../model/overheads';
 import type {
@@ -11,6 +11,8 @@ import type {
   BoqUnitCost,
   SectionType,
 } from '../model/types';
+import { COLUMNS_OF_LIST, type Columns, columnsOf, USUAL_COLUMNS } from './bill-columns';
+import { type Contradiction, sumsOfSheet } from './bill-sums';
 import { openPackage, type SheetRows } from './package-reader';
 
 export interface WorkbookContent {
@@ -23,6 +25,8 @@ export interface WorkbookContent {
   title?: string;
   /** Whom the cover is addressed to. */
   client?: string;
+  /** A sum that the bill's sheet names, where its rows come to another one. */
+  contradiction?: Contradiction;
 }
 
 /** A longer one is no name, and would be saved with every change. */
@@ -83,32 +87,39 @@ function readMaterials(rows: SheetRows | undefined, fileName: string): BoqMateri
   }));
 }
 
-const readUnitCosts = (rows: SheetRows | undefined): BoqUnitCost[] =>
-  rowsFrom(rows, 4).map(({ number, text, value }) => ({
-    id: `UI_${stamp()}_${number}`,
-    code: text('A') || `UC-${number}`,
-    name: text('B'),
-    spec: text('C'),
-    unit: text('D') || '식',
-    matUnit: value('E'),
-    labUnit: value('F'),
-    expUnit: value('G'),
-    totalUnit: value('E') + value('F') + value('G'),
-    components: [],
-  }));
+const pricesAt = (value: SourceRow['value'], columns: Columns) => ({
+  matUnit: value(columns.matUnit),
+  labUnit: value(columns.labUnit),
+  expUnit: value(columns.expUnit),
+});
+
+function readUnitCosts(rows: SheetRows | undefined): BoqUnitCost[] {
+  const columns = columnsOf(rows, COLUMNS_OF_LIST);
+  return rowsFrom(rows, 4).map(({ number, text, value }) => {
+    const prices = pricesAt(value, columns);
+    return {
+      id: `UI_${stamp()}_${number}`,
+      code: text('A') || `UC-${number}`,
+      name: text('B'),
+      spec: text('C'),
+      unit: text('D') || '식',
+      ...prices,
+      totalUnit: totalOf(prices),
+      components: [],
+    };
+  });
+}
 
 /** The record of each row of a sheet, as the readers above number them. */
 const byRow = <T extends { id: string }>(records: readonly T[]) =>
   new Map(records.map((record) => [Number(record.id.split('_').at(-1)), record]));
 
-const goodsIn = ({ text, value }: ReturnType<typeof rowsFrom>[number]) => ({
-  name: text('A'),
-  spec: text('B'),
-  unit: text('C'),
-  qty: value('D'),
-  matUnit: value('E'),
-  labUnit: value('G'),
-  expUnit: value('I'),
+const goodsIn = ({ text, value }: SourceRow, columns: Columns = USUAL_COLUMNS) => ({
+  name: text(columns.name),
+  spec: text(columns.spec),
+  unit: text(columns.unit),
+  qty: value(columns.qty),
+  ...pricesAt(value, columns),
   refMatId: '',
   refUcId: '',
 });
@@ -152,34 +163,51 @@ function sectionOf(heading: string): BoqSection | undefined {
   return { code: match[1]!, name, secType, items: [] };
 }
 
+const printedAmount = ({ text, value }: SourceRow, columns: Columns) =>
+  text(columns.totalAmount)
+    ? value(columns.totalAmount)
+    : value(columns.matAmount) + value(columns.labAmount) + value(columns.expAmount);
+
+const IS_SUM = /^\[?(?:소|합|총)?계\]?$/;
+
 function readBill(
   rows: SheetRows | undefined,
   isOwn: boolean,
   unitCosts: readonly BoqUnitCost[],
   materials: readonly BoqMaterial[],
-): BoqSection[] {
+): Pick<WorkbookContent, 'sections' | 'contradiction'> {
   const [unitCostOf, materialOf] = [byRow(unitCosts), byRow(materials)];
+  const columns = columnsOf(rows);
+  const sums = sumsOfSheet();
   const sections: BoqSection[] = [];
   for (const row of rowsFrom(rows, 4)) {
     const { text, source } = row;
-    const name = text('A');
-    if (!name || name.includes('[ 소') || name.includes('[ 합')) continue;
+    const name = text(columns.name);
+    if (!name) continue;
+    if (name.includes('[ 소') || name.includes('[ 합') || IS_SUM.test(name.replace(/\s/g, ''))) {
+      sums.close(printedAmount(row, columns));
+      continue;
+    }
     // An item may be called "1200 강화유리문". In the studio's own bill only items have a quantity.
-    const section = isOwn && text('D') ? undefined : sectionOf(name);
+    const section = isOwn && text(columns.qty) ? undefined : sectionOf(name);
     if (section) {
       sections.push(section);
       continue;
     }
-    const item: BoqItem = goodsIn(row);
-    const unitCost = unitCostOf.get(source('E', '일위대가목록'));
-    const material = materialOf.get(source('E', '단가대비표'));
+    const item: BoqItem = goodsIn(row, columns);
+    const unitCost = unitCostOf.get(source(columns.matUnit, '일위대가목록'));
+    const material = materialOf.get(source(columns.matUnit, '단가대비표'));
     const origin = unitCost ?? material;
     // Somebody may have typed another price into the sheet.
     const isItsPrice = isOwn && origin && PARTS.every((part) => trunc(origin[part]) === item[part]);
     if (isItsPrice) Object.assign(item, unitCost ? { refUcId: unitCost.id } : { refMatId: material!.id });
-    if (item.qty || item.unit) sections.at(-1)?.items.push(item);
+    if (!sections.length || !(item.qty || item.unit)) continue;
+    sections.at(-1)!.items.push(item);
+    const amounts = PARTS.map((part) => trunc(item[part] * item.qty));
+    sums.add(amounts, printedAmount(row, columns));
   }
-  return sections;
+  const contradiction = sums.contradiction();
+  return { sections, ...(contradiction && { contradiction }) };
 }
 
 /** Under its heading a bill names the work in brackets: [ 도서관 리모델링 공사 ] */
@@ -229,7 +257,7 @@ export async function readContent(
   return {
     materials,
     unitCosts,
-    sections: readBill(bill, isOwn, unitCosts, materials),
+    ...readBill(bill, isOwn, unitCosts, materials),
     title: readTitle(bill),
     client: withBill && isOwn ? readClient(await sheet('표지')) : '',
     ...(statement && { rates: readRates(statement) }),
