@@ -22,7 +22,6 @@ declare module './core/command' {
     switchPsmLedgerMode: typeof import('./statements/manager').switchPsmLedgerMode;
     openPsmBatchEmailModal: typeof import('./taxmail/batch/session').openPsmBatchEmailModal;
     openPsmHometaxExcelModal: typeof import('./taxmail/hometax/commands').openPsmHometaxExcelModal;
-    checkAndRunScheduledStatementEmails: typeof import('./taxmail/schedule/check').checkAndRunScheduledStatementEmails;
     openPsmAutoScheduleModal: typeof import('./taxmail/schedule/manager/form').openPsmAutoScheduleModal;
     exportHometaxBulkExcel: typeof import('./taxmail/workbook/settlement-export').exportHometaxBulkExcel;
     openWorkspaceModal: typeof import('./workspaces/workspace-modal').openWorkspaceModal;

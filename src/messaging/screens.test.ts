@@ -119,6 +119,24 @@ test('a shared post-it stays on everybody’s board while its writer is in the f
   expect(await memos(page, 'work')).toMatchObject([{ content: '월요일 안전교육' }]);
 });
 
+test('a viewer pins a message of his own and no colleague’s, and leaves his read mark in both', async () => {
+  const memos = [aMessage(MANAGER, '내일 휴무'), aMessage(USERS.viewer, '도착했습니다')];
+  const page = await openPage({ role: 'viewer', memos });
+  await open(page);
+  const pin = async (text: string) => {
+    const message = page.locator('.chat-msg-row', { hasText: text });
+    await message.hover();
+    await message.getByTitle('채팅방 상단 공지로 고정').click();
+  };
+  await pin('내일 휴무');
+  await says(page, '뷰어(Viewer) 권한은 다른 분이 쓴');
+  await pin('도착했습니다');
+  await says(page, '상단 공지로 등록되었습니다');
+  const stored = await rowsOn(page, 'memos');
+  expect(stored.filter(({ is_pinned }) => is_pinned).map(({ content }) => content)).toEqual(['도착했습니다']);
+  expect(stored.find(({ content }) => content === '내일 휴무')!.title).toContain(USERS.viewer.name);
+});
+
 test('a post-it that is made taller is so for everybody, a wider one only here', async () => {
   const page = await openPage({ memos: [{ ...aMessage(BOSS, '치수'), scope: 'work' }] });
   const drag = async (grip: string, dx: number, dy: number) => {

@@ -1,6 +1,6 @@
 /** The queue of reminder mails: every mail is a row first, then gets up to three attempts. */
 import { beginsOn } from '../books/recurrence';
-import { callCommand, command } from '../core/command';
+import { command } from '../core/command';
 import { addRow, findRow } from '../core/data/rows';
 import { readLocalJson, writeLocal } from '../core/device/local-storage';
 import { isDesktop } from '../core/host';
@@ -186,12 +186,12 @@ export async function retryAllEmails(): Promise<void> {
   const isWanted = (mail: EmailLog | undefined) =>
     mail && canRetry(mail) && mail.status !== 'sending' && !isOutdated(mail);
   const mails = getMailLog().filter(isWanted);
-  const hasFailed = (type: MailType) =>
-    state.emailLogs.some(({ mail_type, status }) => mail_type === type && status === 'failed');
-  const hasUnsentStatement = hasFailed('statement_auto');
-  if (!mails.length && !hasUnsentStatement) {
-    const byBatch = ' 일괄 발송에 실패한 거래명세표는 [메일 일괄발송]에서 다시 보내 주세요.';
-    showToast(`재전송할 실패/대기 메일이 없습니다.${hasFailed('statement_batch') ? byBatch : ''}`, 'info');
+  if (!mails.length) {
+    const hasFailedStatement = state.emailLogs.some(
+      (mail) => isStatementMail(mail) && mail.status === 'failed',
+    );
+    const statements = ' 실패한 거래명세표는 [메일 일괄발송]에서 다시 보내 주세요.';
+    showToast(`재전송할 실패/대기 메일이 없습니다.${hasFailedStatement ? statements : ''}`, 'info');
   }
   const errors: (string | undefined)[] = [];
   for (const mail of mails) {
@@ -200,8 +200,6 @@ export async function retryAllEmails(): Promise<void> {
     if (!ok) errors.push(error);
   }
   if (errors.length) tellUnsent(`재전송 실패: ${errors[0]} (${errors.length}건)`, errors[0]);
-  // Their PDFs are made anew, by the rules that they belong to.
-  if (hasUnsentStatement) await callCommand('checkAndRunScheduledStatementEmails', true);
 }
 
 /** Whether the scheduler of this copy should take the row now. */

@@ -59,6 +59,7 @@ async function openOffice(
       smtpHost: 'smtp.naver.com',
       smtpUser: 'me@naver.com',
       smtpPass: 'hunter2',
+      smtpFromName: '한빛 알림',
     });
     const calendarApp = {
       saveConfig: async (change: object) => ({ ...state.config, ...change }),
@@ -110,6 +111,9 @@ test('a batch keeps to its ledger side, unticks what was sent and keeps what fai
   const client = (await rowsOn(page, 'clients')).find(({ client_name }) => client_name === '하늘카페');
   expect(client!.email).toBe('cafe@sky.kr, boss@sky.kr || 음식점 / 카페');
   expect(await page.evaluate(() => JSON.stringify({ ...localStorage }))).not.toContain('hunter2');
+  // What signs the firm's reminders is set elsewhere.
+  await run(page, 'switchTab', 'settings');
+  expect(await page.inputValue('#cfg-smtp-from')).toBe('한빛 알림');
 
   // The next day, or on another PC, nothing on the screen remembers who had the mail.
   await page.click('#app-alert-ok');
@@ -249,6 +253,28 @@ test('an address corrected in the rules manager or by a colleague is not undone 
     .toMatchObject({ 하늘카페: 'boss@sky.kr || 음식점 / 카페', 이월상회: 'old@carry.kr' });
 });
 
+test('an address that was typed into the wrong row and removed again leaves the card as it was', async () => {
+  const page = await openOffice([]);
+  await run(page, 'openPsmBatchEmailModal');
+  const type = async (party: string, text: string) => {
+    await page.getByLabel(`${party} 이메일`).fill(text);
+    await page.getByLabel(`${party} 이메일`).blur();
+  };
+  const emails = async () =>
+    Object.fromEntries((await rowsOn(page, 'clients')).map(({ client_name, email }) => [client_name, email]));
+  for (const party of ['하늘카페', '이월상회']) await type(party, 'ab@firm.kr');
+  expect(await emails()).toEqual({ 하늘카페: 'ab@firm.kr || 음식점 / 카페', 이월상회: 'ab@firm.kr' });
+  await type('하늘카페', 'ab@');
+  await page.getByLabel('이월상회 이메일').fill('');
+  await type('A/B<상사>', 'ab@firm.kr');
+  await run(page, 'closeModal', 'psm-batch-email-modal');
+  expect(await emails()).toEqual({
+    하늘카페: 'cafe@sky.kr || 음식점 / 카페',
+    이월상회: '',
+    'A/B<상사>': 'ab@firm.kr',
+  });
+});
+
 test('a failing rule tries three times and gives one notice; one that may have arrived is not repeated', async () => {
   const page = await openOffice(
     [
@@ -281,15 +307,17 @@ test('a failing rule tries three times and gives one notice; one that may have a
     lastResult: '❌ 실패: 535 wrong password',
     lastSentPeriodKey: '',
   });
-  // By hand they go out again, also from where the log shows them as failed.
+  // The log's button sends reminders alone; a check by hand sends them again.
   await run(page, 'switchTab', 'email');
   const before = (await recipientsOf(page)).length;
+  await page.click('#btn-retry-failed-all');
+  await says(page, '재전송할 실패/대기 메일이 없습니다.');
+  await checkUntil(page, () => recipientsOf(page)).toHaveLength(before);
   await expect
     .poll(async () => {
-      const { length } = await recipientsOf(page);
       // The page's own tick may be in the middle of a check, which lets no other begin.
-      if (length === before) await page.click('#btn-retry-failed-all');
-      return length;
+      await run(page, 'checkAndRunScheduledStatementEmails', true);
+      return (await recipientsOf(page)).length;
     })
     .toBeGreaterThanOrEqual(before + 2);
 });

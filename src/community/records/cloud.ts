@@ -3,7 +3,7 @@
  * Whatever is read here was written by strangers.
  */
 
-import { channelOpened } from '../../core/app-events';
+import { schedulerTicked } from '../../core/app-events';
 import { readLocalList, writeLocal } from '../../core/device/local-storage';
 import { cloud, connectedSession } from '../../core/sync';
 import { instant, now } from '../../core/values/dates';
@@ -87,6 +87,8 @@ interface Unsent {
   type: TargetType;
   action: string;
   record: CommunityRecord;
+  /** The other members see no version of it. */
+  isHereOnly?: boolean;
 }
 
 const rowIdOf = ({ rowUuid, postId, id }: CommunityRecord) => rowUuid || postId || id || '';
@@ -142,20 +144,25 @@ async function send({ type, action, record }: Unsent): Promise<boolean> {
   return Boolean(data?.length);
 }
 
-/** Writes a record's row. False when the cloud doesn't have it yet; it is then sent with the next refresh. */
+/**
+ * Writes a record's row. False while the other members don't see the change: it is sent once the cloud can be reached. What
+ * they have never seen is taken back at once.
+ */
 export async function upsertPublicAuditRecord(
   type: TargetType,
   action: string,
   record: CommunityRecord,
 ): Promise<boolean> {
-  const entry = { type, action, record };
+  const entry: Unsent = { type, action, record };
+  const waiting = unsent().find((each) => rowIdOf(each.record) === rowIdOf(record));
+  entry.isHereOnly = waiting ? waiting.isHereOnly : !isTombstone(entry);
   if (isTombstone(entry)) takenBack.add(rowIdOf(record));
   else takenBack.delete(rowIdOf(record));
   // Before the attempt: the page may be closed during it.
   keepUnsent([...withoutRow(rowIdOf(record)), entry]);
   const isSent = await send(entry);
   if (isSent) keepUnsent(unsent().filter((each) => each !== entry));
-  return isSent;
+  return isSent || (isTombstone(entry) && entry.isHereOnly === true);
 }
 
 let sending: Promise<void> | undefined;
@@ -175,7 +182,7 @@ function sendUnsent(): Promise<void> {
 }
 
 /** Also without a refresh: what was made private must not stay public for longer than the line was cut. */
-export const followConnection = () => channelOpened.on(() => void (unsent().length && sendUnsent()));
+export const followConnection = () => schedulerTicked.on(() => void (unsent().length && sendUnsent()));
 
 // --- Reading ---
 

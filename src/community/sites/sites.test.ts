@@ -148,9 +148,18 @@ test('while the cloud refuses writes nothing is called shared or hidden, and it 
   expect(await inCloud('산돌구름')).toHaveLength(1);
   await page.getByText('공유사이트 새로고침').click();
   await expect.poll(() => card(page, '산돌구름').count()).toBe(1);
+  // Nobody else has seen these.
+  await add(page, '노을', 'dusk.example');
+  await card(page, '노을').getByText('비공개').click();
+  await says(page, '[노을] 사이트를 나만 보는 비공개 북마크로 전환했습니다.');
+  await add(page, '새벽', 'dawn.example');
+  await card(page, '새벽').getByTitle('삭제').click();
+  await says(page, '🗑️ 사이트가 삭제되었습니다.');
+  // The line is back, and nobody does anything.
   await writes(false);
-  await page.getByText('공유사이트 새로고침').click();
+  await run(page, 'runSchedulerTick');
   await expect.poll(() => inCloud('산돌구름')).toEqual([]);
+  expect([await inCloud('노을'), await inCloud('새벽')]).toEqual([[], []]);
 });
 
 test('a removed site goes from the caches also when it is too old to be listed', async () => {

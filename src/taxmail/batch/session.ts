@@ -10,7 +10,7 @@ import { ledgerView } from '../../ledger/view-state';
 import { MANAGER_ID } from '../../statements/state';
 import { createDraft, type Draft, isModalOpen, type Observable, observable, showModal } from '../../ui';
 import { type AccountForm, canSendPdfMail, isConfigured, loadBatchSmtpConfig } from '../mail/account';
-import { saveVendorEmailToCrm, storedEmailOf } from '../mail/address';
+import { cardEmailOf, hasAddress, saveVendorEmailToCrm, storedEmailOf, takeBackEmail } from '../mail/address';
 import { DEFAULT_DOC_TYPE, isPaymentRequest } from '../mail/documents';
 import {
   ALL_MONTHS,
@@ -37,6 +37,8 @@ export interface BatchSession {
   template: Draft<StatementMailTemplate>;
   /** Parties whose typed address isn't in the client list yet. Saved again later, it would undo a correction. */
   unsavedEmails: Set<string>;
+  /** What was saved from here, and what the party's card said before: it may have been typed into the wrong row. */
+  savedEmails: Map<string, { typed: string; former: string }>;
 }
 
 export const batchSession = observable<BatchSession | undefined>(undefined);
@@ -44,11 +46,14 @@ holds([batchSession.keep]);
 
 /** An address that was typed for a party would else make a second one when it is saved. */
 onPartyRenamed((former, name) => {
-  const { view, unsavedEmails } = batchSession.get() ?? {};
-  if (!view || !unsavedEmails) return;
+  const session = batchSession.get();
+  if (!session) return;
+  const { view, unsavedEmails, savedEmails } = session;
   const present = (party: string) => (party === former ? name : party);
   const { selectedVendors, vendorEmails } = view.get();
   if (unsavedEmails.delete(former)) unsavedEmails.add(name);
+  const saved = savedEmails.get(former);
+  if (saved) savedEmails.set(name, saved);
   view.patch({
     selectedVendors: new Set([...selectedVendors].map(present)),
     vendorEmails: new Map(Array.from(vendorEmails, ([party, email]) => [present(party), email])),
@@ -90,6 +95,7 @@ function newSession(party: string, month: string): BatchSession {
     account: createDraft({ ...account, port: String(account.port) }),
     template: createDraft(loadBatchEmailTemplate(view.side)),
     unsavedEmails: new Set(),
+    savedEmails: new Map(),
     view: observable(view),
   };
 }
@@ -138,17 +144,25 @@ export function typeEmail({ view, unsavedEmails }: BatchSession, party: string, 
   view.patch({ vendorEmails: new Map(view.get().vendorEmails).set(party, text) });
 }
 
-/** A mistyped address stays off the card until the user insists on it. */
+/** A mistyped address stays off the card until the user insists on it. One that has been typed here and removed again leaves it. */
 export function saveTypedEmail(
-  { view, unsavedEmails }: BatchSession,
+  { view, unsavedEmails, savedEmails }: BatchSession,
   party: string,
   isMeant: boolean = false,
 ): void {
   const { side, vendorEmails } = view.get();
   const typed = emailOf(view.get(), party).trim();
-  if (!isMeant && detectEmailTypo(typed)) return;
-  if (!unsavedEmails.delete(party)) return;
-  void saveVendorEmailToCrm(party, typed, side);
+  if (!unsavedEmails.has(party)) return;
+  const saved = savedEmails.get(party);
+  if (hasAddress(typed) && (isMeant || !detectEmailTypo(typed))) {
+    unsavedEmails.delete(party);
+    const present = cardEmailOf(party);
+    savedEmails.set(party, { typed, former: saved?.typed === present ? saved.former : present });
+    void saveVendorEmailToCrm(party, typed, side);
+  } else if (saved) {
+    savedEmails.delete(party);
+    void takeBackEmail(party, saved.typed, saved.former);
+  }
   // What the client's card says now is followed there when a colleague corrects it.
   if (storedEmailOf(party) === typed)
     view.patch({ vendorEmails: new Map([...vendorEmails].filter(([name]) => name !== party)) });

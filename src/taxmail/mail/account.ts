@@ -54,7 +54,8 @@ export async function persistBatchSmtpConfig({ pass, ...open }: SmtpAccountConfi
   // The firm's own name was filled in, and follows when it changes.
   const fromName = open.fromName === knownFirmName() ? '' : open.fromName;
   const isKeptHere = writeLocal(ACCOUNT_KEY, JSON.stringify({ ...open, fromName }));
-  return isDesktop() ? saveMailAccount({ ...open, pass, fromName }) : isKeptHere;
+  // The host's name signs the reminders, and has a field of its own.
+  return isDesktop() ? saveMailAccount({ ...open, pass, fromName: getMailAccount().fromName }) : isKeptHere;
 }
 
 export type AccountForm = Omit<SmtpAccountConfig, 'port'> & { port: string };

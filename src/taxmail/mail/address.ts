@@ -1,5 +1,6 @@
 /** The parties' e-mail addresses. One text may hold several, separated by commas. */
 
+import { readClient } from '../../books/party/client-record';
 import { buildClientRecord, recordsForNewParty } from '../../books/party/clients';
 import { findDirectoryEntry } from '../../books/party/directory';
 import { findClient } from '../../books/party/master';
@@ -47,4 +48,13 @@ export async function saveVendorEmailToCrm(party: string, typed: string, side: L
   if (!name || email === storedEmailOf(name) || !hasAddress(email)) return;
   const base = record ?? recordsForNewParty(name, side === 'sales')[0];
   await addRow('cal_clients', buildClientRecord({ name, email }, base));
+}
+
+/** Of the card alone: a party's jobs may name another. */
+export const cardEmailOf = (party: string) => readClient(findClient(party)).email;
+
+/** For an address that was typed for the wrong party. What the card says by now, if that is another, stays. */
+export async function takeBackEmail(party: string, typed: string, former: string): Promise<void> {
+  if (cardEmailOf(party) === typed)
+    await addRow('cal_clients', buildClientRecord({ name: party, email: former }));
 }
