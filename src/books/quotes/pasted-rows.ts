@@ -35,6 +35,7 @@ import {
 } from '../tables/read-tables';
 import { cellsOf, readCopiedTable } from './copied-table';
 import { priceInMemo } from './memo-amount';
+import { roomsOf } from './rooms';
 import { piecesLost, saysMarked, saysUnclear } from './says-unclear';
 import { isScattered } from './scattered-cells';
 import { joinSpec } from './spec-unit';
@@ -69,6 +70,8 @@ interface Reading {
   unclear: string;
   /** It has the firm's costs alone. */
   isCost: boolean;
+  /** For which room each line's row is. */
+  rooms: ReadonlyMap<number, string>;
 }
 
 /** What a line holds: a row, or one that may be. */
@@ -226,7 +229,7 @@ export function pastedInQuote(
 ) {
   const copied = withoutBargaining(pasted);
   const { text, openUnit } = readCopiedTable(copied);
-  const { rows: found, leftOut, rivals, beside, openCounts, unclear, isCost } = readRows(copied);
+  const { rows: found, leftOut, rivals, beside, openCounts, unclear, isCost, rooms } = readRows(copied);
   const read = found.map((row) => asKnown(row, pricesOf));
   const vatLine = lineOfVat(text, read);
   const takesVat = vatMode === 'inclusive' && vatLine !== undefined;
@@ -241,12 +244,19 @@ export function pastedInQuote(
     const supplyPrice = supplyInQuote(price, holdsVat ? 'inclusive' : 'exclusive');
     return pricedInMode({ ...item, supplyPrice }, vatMode);
   };
+  // "선택사항" may have only rows that are left out.
+  const ofRows = new Set(read.map(({ line }) => rooms.get(line)));
+  const inRoom = (row: PastedRow): QuoteItem => {
+    const [item, room] = [asItem(row), rooms.get(row.line)];
+    const isNamed = room && ofRows.has(room) && !item.name.includes(room);
+    return isNamed ? { ...item, name: `[${room}] ${item.name}` } : item;
+  };
   const rows = read.map((row) => {
     const { otherwise } = row;
-    const other = otherwise && inVatMode(asItem({ ...row, ...otherwise }), row);
+    const other = otherwise && inVatMode(inRoom({ ...row, ...otherwise }), row);
     const texts = beside.filter(({ at }) => at === row.line);
     return withOtherReading(
-      withTextsBeside(inVatMode(asItem(row), row), texts),
+      withTextsBeside(inVatMode(inRoom(row), row), texts),
       other && withTextsBeside(other, texts),
     );
   });
@@ -267,7 +277,7 @@ export function pastedInQuote(
   const doubt = doubts.filter(Boolean).join(' ');
   return {
     ...{ rows, takesVat, doubt },
-    leftOut: leftOut.map((row) => inVatMode(asItem(row), row)),
+    leftOut: leftOut.map((row) => inVatMode(inRoom(row), row)),
   };
 }
 
@@ -476,7 +486,7 @@ function readTable(copied: string): Reading {
   const [rowsAt, leftOutAt] = [byLine(found.rows), byLine(found.leftOut)];
   const rows: PastedRow[] = [];
   const leftOut: PastedRow[] = [];
-  const notes: string[] = [];
+  const notes = new Map<number, string>();
   let sum = 0;
   const take = (row: PastedRow) => {
     const [name] = row.texts as [string];
@@ -489,7 +499,7 @@ function readTable(copied: string): Reading {
   for (const [line, text] of lines.entries()) {
     // Above it stand the customer, the day and the total.
     if (line < (tables[0]?.head.at ?? 0)) {
-      if (text.trim()) notes.push(inOneLine(text));
+      if (text.trim()) notes.set(line, inOneLine(text));
       continue;
     }
     const discount = discountTo(lines, line, sum);
@@ -504,7 +514,7 @@ function readTable(copied: string): Reading {
     const left = unnamed ? [{ ...unnamed, line }] : leftOutAt(line).filter((row) => !isSum(row));
     for (const row of rowsAt(line)) take(row);
     leftOut.push(...left);
-    if (!rowsAt(line).length && !left.length && isNote(cellsOf(text))) notes.push(inOneLine(text));
+    if (!rowsAt(line).length && !left.length && isNote(cellsOf(text))) notes.set(line, inOneLine(text));
   }
   const isProven =
     tables.length > 0 &&
@@ -534,17 +544,14 @@ function readTable(copied: string): Reading {
   if (marks.size > 1) doubts.push(saysMarked([...marks].find(Boolean)!));
   const unclear = [...new Set(doubts)].join(' ');
   const reading = {
-    rows,
-    leftOut,
-    notes,
-    rivals,
-    isProven,
-    isCost,
-    openCounts,
-    unclear,
-    beside,
+    ...{ rows, leftOut, notes: [], rivals, isProven, isCost, openCounts, unclear, beside },
+    rooms: new Map(),
   };
-  return fittedToTotal(lines, withoutOptions(lines, reading));
+  const fitted = fittedToTotal(lines, withoutOptions(lines, reading));
+  const rowLines = new Set([...fitted.rows, ...fitted.leftOut].map(({ line }) => line));
+  const isHead = (line: number) => tables.some(({ head }) => line >= head.at && line < head.end);
+  const { rooms, headings: ofRooms } = roomsOf(lines.map(cellsOf), (line) => rowLines.has(line), isHead);
+  return { ...fitted, rooms, notes: [...notes].flatMap(([line, note]) => (ofRooms.has(line) ? [] : note)) };
 }
 
 /** The second text is the spec, if it is no day. A unit may stand in the spec's column, too: "㎡". */
