@@ -6,6 +6,7 @@
 import fs from 'node:fs';
 import {
   beyond,
+  endingsOf,
   featuresOfGap,
   featuresOfText,
   featuresOfWord,
@@ -77,7 +78,8 @@ function namesIn({ text, isNamedOtherwise }: Sentence): Example[] {
     isOpen = is && !word.includes(']');
     return is;
   });
-  return words.map((_, at) => ({ features: featuresOfWord(words, at), is: isOfName[at]! }));
+  const endings = endingsOf(words);
+  return words.map((_, at) => ({ features: featuresOfWord(words, at, endings), is: isOfName[at]! }));
 }
 
 /** Between each two characters: whether a space stands there. */

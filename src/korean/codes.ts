@@ -1,4 +1,5 @@
 import { digitsOf } from '../core/values/text';
+import { readOnce } from './read-once';
 import { findForms, type Span } from './span';
 import { oneOf, UNDERSTOOD, withPlainSigns } from './text';
 import { FIRM_KIND } from './trade-words';
@@ -79,7 +80,7 @@ const CODES = FORMS.map(([code, form]) => ({
   pattern: new RegExp(String.raw`(?<![\w.,-])(?:${form})(?![\w-]|[.,]\d|\s?[만천억원])`, 'gi'),
 }));
 
-export function findCodes(typed: string): Code[] {
+export const findCodes = readOnce((typed: string): readonly Code[] => {
   if (!/\d|[백천만]원/.test(typed)) return [];
   const text = withPlainSigns(typed);
   return findForms<Code, (typeof CODES)[number]>(text, CODES, ({ index }, { code }) => ({
@@ -87,7 +88,7 @@ export function findCodes(typed: string): Code[] {
     start: LABEL.exec(text.slice(0, index))?.index ?? index,
     code,
   }));
-}
+});
 
 /** The first number at which somebody can be called, without what it is called. */
 export function phoneIn(text: string): string {

@@ -1,4 +1,5 @@
 /** Days, weeks, months and periods in what people write. */
+
 import {
   addDays,
   addMonths,
@@ -12,6 +13,7 @@ import { getKoreanHolidayName } from '../core/values/holidays';
 import { lengthsIn } from './lengths';
 import { type Looking, lookingAt, type Told } from './looking';
 import { COUNT, NUMERAL, readNumeral } from './money/numerals';
+import { readOnce } from './read-once';
 import { findForms, form, isPeriod, type Span } from './span';
 import { UNDERSTOOD, withoutSpans, withPlainSigns } from './text';
 import { isAct, isProductOrSpecWord } from './trade-words';
@@ -575,10 +577,10 @@ const isSameDay = (text: string, before: DaySpan, { start }: Span): boolean =>
   Number(/^\d{1,2}(?=일)/.exec(text.slice(start))?.[0]) === Number(before.from.slice(8));
 
 /** Every day and period of a text, each with the words that belong to it: "24일까지", "3/15(토)에". */
-export function findDays(said: string, sense: Sense): DaySpan[] {
+const daysIn = readOnce((said: string, today: string, looking: Looking | undefined): readonly DaySpan[] => {
   const text = withPlainSigns(said);
   const found: DaySpan[] = [];
-  for (const span of findSingle(text, sense)) {
+  for (const span of findSingle(text, { today, looking })) {
     const before = found.at(-1);
     // The 수 of "1월 13일 수 10시"
     if (before && span.start < before.end) continue;
@@ -611,7 +613,8 @@ export function findDays(said: string, sense: Sense): DaySpan[] {
     const to = addDays(dayAway(span.from, groups, 1), -1);
     return { ...span, to, end: span.end + said.length, isRough: false };
   });
-}
+});
+export const findDays = (said: string, { today, looking }: Sense) => daysIn(said, today, looking);
 
 const LENGTH_AT_END = new RegExp(
   raw`${START}${LENGTH}(?:\s?(?:(?<after>뒤|후)(?:로|에)?|만|정도|쯤|더|씩))*\s*$`,

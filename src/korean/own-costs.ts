@@ -1,5 +1,7 @@
 /** What the firm itself pays for: its meals, its van, its rent. Nobody is billed for it. */
+
 import { CARD_COMPANY } from './codes';
+import { readOnce } from './read-once';
 import { isProductWord, isWorkWord } from './trade-words';
 import { wordsFor } from './vocabulary';
 
@@ -23,25 +25,27 @@ const REGULAR = [
   String.raw`(?<![가-힣])${CARD_COMPANY}카드사?(?:에서)?\s*(?:결제[일액]|출금|청구|이용|자동이체|\d+일)|(?<![가-힣])(?:세무|법무|행정|노무|관세)사\s?(?:대행|수수|기장|신고)[료비]`,
   String.raw`(?<![가-힣])세무사(?=\s*(?:\d|$|카드|현금|긁|결제))`,
 ].join('|');
-const BILLS = [
-  PRESENT,
-  MEALS,
-  wordsFor('wage', 'ownBill'),
-  REGULAR,
-  '(?:퀵비|택배비|배송비)(?!\\s*(?:\\d\\S*\\s*)?(?:별도|포함|착불|고객))|(?<![가-힣])(?:식사\\s?)?대접(?![가-힣])|(?<![가-힣])접대비?(?![가-힣])',
-  // What the firm's own van and machines cost.
-  String.raw`(?<![가-힣])(?:차량|차|트럭|포터|봉고|출력기|커팅기|컷팅기|재단기|인쇄기|제본기|재봉틀|미싱|플로터|프린터|복합기|컴퓨터|컴프레[서셔]|콤프레샤|용접기|발전기)\s*(?:수리|고[치친쳤]|A\/?S|부품|정비|검사|보험|렌트|주유|세차|펑크|타이어|엔진|오일|기름|배터리|잉크)(?:\s?교[환체])?`,
-].join('|');
+const BILL = new RegExp(
+  [
+    PRESENT,
+    MEALS,
+    wordsFor('wage', 'ownBill'),
+    REGULAR,
+    '(?:퀵비|택배비|배송비)(?!\\s*(?:\\d\\S*\\s*)?(?:별도|포함|착불|고객))|(?<![가-힣])(?:식사\\s?)?대접(?![가-힣])|(?<![가-힣])접대비?(?![가-힣])',
+    // What the firm's own van and machines cost.
+    String.raw`(?<![가-힣])(?:차량|차|트럭|포터|봉고|출력기|커팅기|컷팅기|재단기|인쇄기|제본기|재봉틀|미싱|플로터|프린터|복합기|컴퓨터|컴프레[서셔]|콤프레샤|용접기|발전기)\s*(?:수리|고[치친쳤]|A\/?S|부품|정비|검사|보험|렌트|주유|세차|펑크|타이어|엔진|오일|기름|배터리|잉크)(?:\s?교[환체])?`,
+  ].join('|'),
+);
 const isMade = (word: string) => isProductWord(word) && !isWorkWord(word);
 /** 월세, 직원 월급: nobody whom the books know by name. A 공과금 수납함 and a 주차비 안내판 are made for a customer. */
-export function billIn(words: string): string {
-  const { 0: bill = '', index = 0 } = new RegExp(BILLS).exec(words) ?? {};
+export const billIn = readOnce((words: string): string => {
+  const { 0: bill = '', index = 0 } = BILL.exec(words) ?? {};
   const [next = ''] = words
     .slice(index + bill.length)
     .trimStart()
     .split(/\s/);
   return isMade(next) ? '' : bill;
-}
+});
 export const isBill = (words: string) => billIn(words) !== '';
 /** 급여, 카드값: until its day it is still to be paid. */
 export const isRegularCost = (words: string) => new RegExp(REGULAR).test(billIn(words));

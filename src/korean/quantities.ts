@@ -1,5 +1,6 @@
 import { findAmounts } from './money/amounts';
 import { COUNT, findNumerals, readNumeral } from './money/numerals';
+import { readBeside } from './read-once';
 import { codesAndSizes } from './sizes';
 import { findForms, type Span } from './span';
 import { UNDERSTOOD, WORD_END, withoutSpans, withPlainSigns } from './text';
@@ -46,10 +47,7 @@ const codesSizesAndAmounts = (text: string): Span[] => {
   return [...seen, ...findAmounts(text, seen)];
 };
 
-export function findQuantities(
-  typed: string,
-  seen: readonly Span[] = codesSizesAndAmounts(typed),
-): Quantity[] {
+export const findQuantities = readBeside((typed, seen): Quantity[] => {
   const visible = withoutSpans(withKnownUnits(withPlainSigns(typed)), seen);
   const counted = findNumerals(visible).flatMap(({ start, end, value, isSpelled }): Quantity[] => {
     const unit = UNIT_AFTER.exec(visible.slice(end));
@@ -84,4 +82,4 @@ export function findQuantities(
     // 다섯 개 has a counter of its own.
   }).filter(({ start }) => !spelled.some((one) => one.start === start));
   return [...counted, ...spelled, ...several].sort((a, b) => a.start - b.start);
-}
+}, codesSizesAndAmounts);

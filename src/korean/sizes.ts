@@ -1,4 +1,5 @@
 import { findCodes } from './codes';
+import { readBeside, readOnce } from './read-once';
 import { findForms, type Span } from './span';
 import { withoutSpans, withPlainSigns } from './text';
 import { COUNTER } from './units';
@@ -58,13 +59,13 @@ function sidesIn(size: string): number[] {
 }
 
 /** `seen` is what was understood before; so in the other readers. */
-export function findSizes(typed: string, seen: readonly Span[] = findCodes(typed)): Size[] {
+export const findSizes = readBeside((typed, seen): Size[] => {
   if (!/\d/.test(typed)) return [];
   const text = withoutSpans(withPlainSigns(typed), seen);
   return findForms(text, SIZES, ([size]) => ({ kind: 'size', sides: sidesIn(size) }));
-}
+}, findCodes);
 
-export function codesAndSizes(text: string): Span[] {
+export const codesAndSizes = readOnce((text: string): readonly Span[] => {
   const codes = findCodes(text);
   return [...codes, ...findSizes(text, codes)];
-}
+});

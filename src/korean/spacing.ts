@@ -6,7 +6,7 @@ import type { Span } from './span';
 import { findTimes } from './times';
 import { isAct, isProductWord } from './trade-words';
 import { withoutFigures } from './usage/features';
-import { likelyApart, likelyNames } from './usage/usage';
+import { likelyApart, likelyNameFirst } from './usage/usage';
 import { findVerbs, isPredicate } from './verbs';
 import { isWordFor } from './vocabulary';
 
@@ -15,6 +15,8 @@ const SURE = 0.9;
 /** Nobody's name is as long: there are spaces missing. */
 const LONG = 12;
 const LIKELY = 0.6;
+/** What stands farther behind a word says nothing of it. */
+const NEAR = 200;
 /** 보험료십이|만사천원 is one number, but 도배일|이십만원 is work and its price. */
 const DIGIT = '[일이삼사오육칠팔구]';
 const IN_NUMBER = new RegExp(`(?:${NUMERAL}|[만억])$`);
@@ -63,8 +65,10 @@ const OFTEN_JOINED = new RegExp(
 /** The text with the spaces that nearly everybody would have typed, but for those within a known name. */
 export function withSpaces(text: string, today: string, names: readonly string[]): string {
   const joined = withoutFigures(text).replace(/\s/g, '');
+  let [from, read] = [0, 0];
   const spaced = text.replace(JOINED, (word, start: number) => {
-    const from = text.slice(0, start).replace(/\s/g, '').length;
+    from += text.slice(read, start).replace(/\s/g, '').length;
+    read = start;
     const sure = word.length > LONG ? LIKELY : SURE;
     const isApart = (at: number) => likelyApart(joined, from + at) > sure;
     const places = Array.from({ length: word.length - 1 }, (_, at) => at + 1)
@@ -74,13 +78,13 @@ export function withSpaces(text: string, today: string, names: readonly string[]
         const piece = word.slice(at, all[index + 1]);
         return !IS_PARTICLE.test(piece) && !IS_FEE.test(piece);
       });
+    if (!places[0]) return word;
     const isWhole = ({ start, end }: Span) => !start && end === word.length;
     // 을지로조명 is somebody's name, whatever its half means.
     const known = names.filter((name) => word.includes(name));
     // As if it stood first: a name behind [이실장] [오후 2:10] is one, too.
-    const isName = !known[0] && (likelyNames(text.slice(start))[0]?.likelihood ?? 0) > SURE;
+    const isName = !known[0] && likelyNameFirst(text.slice(start, start + NEAR)) > SURE;
     if (
-      !places[0] ||
       isName ||
       isNoun(word) ||
       isAct(word) ||

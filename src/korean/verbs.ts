@@ -1,4 +1,5 @@
 /** What a sentence orders, tells or asks. */
+import { readOnce } from './read-once';
 import { findForms, type Span } from './span';
 import { UNDERSTOOD } from './text';
 import { COUNTER } from './units';
@@ -346,19 +347,8 @@ const putsIn = (text: string, start: number) =>
 const verbIn = (word: string): Verb =>
   verbOf.get(word) ?? NOUN_KINDS.find(([, nouns]) => nouns.test(word))![0];
 
-/** The rules that read a text ask for its verbs one after the other. */
-const lastFound = new Map<string, readonly VerbSpan[]>();
-const MOST_REMEMBERED = 300;
-
 /** Every verb of a text, with its whole ending. The last one usually says what is wanted. */
-export function findVerbs(text: string): readonly VerbSpan[] {
-  const found = lastFound.get(text) ?? searchVerbs(text);
-  if (lastFound.size > MOST_REMEMBERED) lastFound.clear();
-  lastFound.set(text, found);
-  return found;
-}
-
-function searchVerbs(text: string): VerbSpan[] {
+export const findVerbs = readOnce((text: string): readonly VerbSpan[] => {
   const letters = apart(text);
   const places = placesIn(text);
   return findForms(letters, FORMS, ({ 0: said, index, groups = {} }, { mood, isNegated }) => ({
@@ -377,7 +367,7 @@ function searchVerbs(text: string): VerbSpan[] {
     mood,
     isNegated: isNegated || !!groups['no'] || !!groups['not'],
   }));
-}
+});
 
 /** 들어온 as 들어오고, 받은 as 받고 */
 export const asLink = (modifier: string) =>

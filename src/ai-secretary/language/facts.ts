@@ -114,8 +114,8 @@ export const isVerb = (span: Span): span is VerbSpan => span.kind === 'verb';
 
 export interface Facts {
   parties: PartySpan[];
-  days: DaySpan[];
-  times: TimeSpan[];
+  days: readonly DaySpan[];
+  times: readonly TimeSpan[];
   amounts: Amount[];
   vat: VatMode[];
   quantities: Quantity[];
@@ -158,7 +158,7 @@ export function readFacts(text: string, { today, parties: names, looking }: Know
   );
   const certain = found.filter(({ isCertain }) => isCertain);
   const spans: Span[] = [...certain];
-  const add = <S extends Span>(more: S[]): S[] => {
+  const add = <S extends Span>(more: readonly S[]): readonly S[] => {
     spans.push(...more);
     return more;
   };

@@ -1,4 +1,5 @@
 /** Sums of money, and what they are the price of. */
+import { readBeside } from '../read-once';
 import { codesAndSizes } from '../sizes';
 import { findForms, type Span, withoutOverlaps } from '../span';
 import { oneOf, PARTICLE_END, WORD_END, withoutSpans, withPlainSigns } from '../text';
@@ -252,7 +253,7 @@ export function findFigures(typed: string): Span[] {
   return withoutOverlaps([...findForms(text, [{ pattern: MARGIN }], () => ({ kind: 'figure' })), ...found]);
 }
 
-export function findAmounts(typed: string, seen: readonly Span[] = codesAndSizes(typed)): Amount[] {
+export const findAmounts = readBeside((typed, seen): Amount[] => {
   const text = withoutSlips(typed);
   const visible = withoutSpans(text, seen);
   const numerals = findNumerals(visible);
@@ -268,4 +269,4 @@ export function findAmounts(typed: string, seen: readonly Span[] = codesAndSizes
       ? []
       : (shortenedAmount(text, visible, numeral, most) ?? amountOf(text, visible, numeral) ?? []),
   );
-}
+}, codesAndSizes);

@@ -1,3 +1,4 @@
+import { readBeside } from '../read-once';
 import { findForms, type Span } from '../span';
 import { oneOf, WORD_END, withoutSpans, withPlainSigns } from '../text';
 
@@ -57,5 +58,8 @@ const PATTERNS = WORDINGS.map(([mode, wording]) => ({
   ),
 }));
 
-export const findVat = (typed: string, seen: readonly Span[] = []): Vat[] =>
-  findForms(withoutSpans(withPlainSigns(typed), seen), PATTERNS, (_, { mode }) => ({ kind: 'vat', mode }));
+export const findVat = readBeside(
+  (typed, seen): Vat[] =>
+    findForms(withoutSpans(withPlainSigns(typed), seen), PATTERNS, (_, { mode }) => ({ kind: 'vat', mode })),
+  () => [],
+);

@@ -53,8 +53,17 @@ export const wordsOf = (text: string) =>
     }),
   );
 
-/** Of one word of a text: its own pieces, and what stands around it. */
-export function featuresOfWord(words: readonly string[], at: number): string[] {
+/** How the words of a text end, which says something of each of them. */
+export const endingsOf = (words: readonly string[]): string[] => [
+  ...new Set(words.map((word) => `with${word.slice(-2)}`)),
+];
+
+/** Of one word of a text: its own pieces, and what stands around it. `endings` may be what is known of those. */
+export function featuresOfWord<Ending = string>(
+  words: readonly string[],
+  at: number,
+  endings: readonly Ending[],
+): (string | Ending)[] {
   const near = (distance: number) => words[at + distance] ?? '|';
   const around = [-2, -1, 1, 2].flatMap((distance) => {
     const word = near(distance);
@@ -67,7 +76,7 @@ export function featuresOfWord(words: readonly string[], at: number): string[] {
     ...around,
     // Names are longer than most words.
     `long${words[at]!.length}`,
-    ...new Set(words.map((word) => `with${word.slice(-2)}`)),
+    ...endings,
     `at${Math.min(at, 4)}`,
     `left${Math.min(words.length - at, 3)}`,
     `${near(-1).slice(-1)}+${words[at]!.slice(-1)}`,

@@ -3,28 +3,26 @@
  * answer is certain, so none books anything: it says which of several readings is the likeliest, and casts doubt on one that hardly
  * anybody would have meant.
  */
-import { featuresOfGap, featuresOfText, featuresOfWord, wordsOf } from './features';
+import { readOnce } from '../read-once';
+import { endingsOf, featuresOfGap, featuresOfText, featuresOfWord, wordsOf } from './features';
 import weights from './weights.json';
 
-function judge(question: keyof typeof weights, features: readonly string[], before = 0): number {
+/** The weights of those features that were learned for a question. */
+function weightsFor(question: keyof typeof weights, features: readonly (string | number)[]): number[] {
   const known: Readonly<Record<string, number>> = weights[question];
-  const found = features.flatMap((feature) => (Object.hasOwn(known, feature) ? known[feature]! : []));
+  return features.flatMap((feature) =>
+    typeof feature === 'number' ? feature : Object.hasOwn(known, feature) ? known[feature]! : [],
+  );
+}
+
+/** A number among the features is a weight that was looked up before. */
+function judge(question: keyof typeof weights, features: readonly (string | number)[], before = 0): number {
+  const found = weightsFor(question, features);
   const sum = found.reduce((total, weight) => total + weight, 0) / Math.sqrt(found.length || 1);
   return 1 / (1 + Math.exp(-sum - before));
 }
 
-const MOST_KEPT = 100;
-/** While a text is typed, many readers ask about the same words. */
-function keepingAnswers<Answer>(answer: (text: string) => Answer): (text: string) => Answer {
-  const answers = new Map<string, Answer>();
-  return (text) => {
-    const known = answers.get(text) ?? answer(text);
-    if (answers.size >= MOST_KEPT) answers.clear();
-    answers.set(text, known);
-    return known;
-  };
-}
-const featuresOf = keepingAnswers(featuresOfText);
+const featuresOf = readOnce(featuresOfText);
 
 /** What may be asked of a text. */
 export type Question =
@@ -57,16 +55,23 @@ export const likelihood = (question: Question, text: string, before = 0): number
   judge(question, featuresOf(text), before);
 
 /** For each word of a text, where it stands and how likely it is a part of a party's name. */
-export const likelyNames = keepingAnswers((text) => {
+export const likelyNames = readOnce((text) => {
   const words = wordsOf(text);
   const plain = words.map((one) => one.plain);
+  const endings = weightsFor('name', endingsOf(plain));
   return words.map(({ word, start, end }, at) => ({
     word,
     start,
     end,
-    likelihood: judge('name', featuresOfWord(plain, at)),
+    likelihood: judge('name', featuresOfWord(plain, at, endings)),
   }));
 });
+
+/** How likely the first word of a text is a part of a party's name. */
+export function likelyNameFirst(text: string): number {
+  const words = wordsOf(text).map(({ plain }) => plain);
+  return words[0] ? judge('name', featuresOfWord(words, 0, endingsOf(words))) : 0;
+}
 
 /** How likely a space belongs between the characters of a text before and behind a place; `joined` has neither spaces nor figures. */
 export const likelyApart = (joined: string, at: number): number => judge('space', featuresOfGap(joined, at));

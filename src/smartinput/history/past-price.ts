@@ -63,15 +63,20 @@ export const entriesOf = perEvent((event): Entry[] => {
   ];
 });
 
+/** Also by the client alone, whatever his work was. */
 export const eventsOfPhrase = eventsBy((event) =>
-  event.is_deleted ? undefined : entriesOf(event).map(({ key }) => key),
+  event.is_deleted
+    ? undefined
+    : entriesOf(event).flatMap(({ key, match }) => [key, keyOf(normPhrase(match.clientName), '')]),
 );
 
 function keysFor(title: string, client: string): string[] {
   const after = (name: string) => keyOf(name, cleanScheduleTitleToItemName(title, name));
   if (client) return [after(client), keyOf(client, title)];
   // Any beginning of the title may be a client's name.
-  const beginnings = Array.from({ length: title.length - 1 }, (_, at) => title.slice(0, at + 1));
+  const beginnings = Array.from({ length: title.length - 1 }, (_, at) => title.slice(0, at + 1)).filter(
+    (name) => eventsOfPhrase(keyOf(name, ''))[0],
+  );
   return [...beginnings.map(after), keyOf('', title)];
 }
 
