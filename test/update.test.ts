@@ -56,8 +56,9 @@ function change(file: string, edit: (text: string) => string) {
 }
 const version: string = read(path.join(root, 'package.json')).version;
 
+let updateBaseUrl = '';
 beforeAll(async () => {
-  const updateBaseUrl = await listen(updateHost);
+  updateBaseUrl = await listen(updateHost);
   const [, publicKey] = /updatePublicKey: (".*")/.exec(
     run('release.mjs', '--new-key', `--key=${at('key.pem')}`),
   )!;
@@ -178,15 +179,22 @@ test('a release with another host starts the whole program anew', async () => {
   expect(fs.readFileSync(path.join(appDir, 'main.js'))).toEqual(fs.readFileSync(at('built/main.js')));
 });
 
-test('without the update host, the release in the cloud is taken as soon as it is there', async () => {
+test.each([
+  ['away', '✅ 현재 최신 버전을 사용 중입니다!'],
+  ['not set', '이 프로그램에는 업데이트 서버가 설정되어 있지 않습니다.'],
+])('with the update host %s, the release in the cloud is taken as soon as it is there', async (host, without) => {
   const cloud = await startCloud();
   try {
-    const appDir = installOldProgram('in-the-cloud');
+    const appDir = installOldProgram(`in-the-cloud-${host}`);
+    if (host === 'not set')
+      change(path.join(appDir, 'src/app.js'), (text) => text.replaceAll(updateBaseUrl, ''));
     const connection = { supabaseUrl: cloud.url, supabaseAnonKey: cloud.anonKey };
     fs.mkdirSync(path.join(appDir, 'nv_data'));
     fs.writeFileSync(path.join(appDir, 'nv_data/zodaz_config.json'), JSON.stringify(connection));
     program = await startProgram({ appDir });
-    await expect.poll(() => asked).toContain('ota-meta.json');
+    await pressUpdateButton(program.page);
+    await says(program.page, without);
+    expect(asked.includes('ota-meta.json')).toBe(host === 'away');
 
     const release = { ...read(at('release/ota-meta.json')), ...read(at('release/ota-bundle.json')) };
     const maker = connect({ url: cloud.url, anonKey: cloud.serviceKey });

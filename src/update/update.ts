@@ -59,10 +59,9 @@ const isRelease = (answer: Answer<Partial<OtaRelease>>): answer is OtaRelease =>
   found(answer) && Boolean(answer?.version);
 
 async function findRelease(): Promise<Answer<OtaRelease>> {
-  const manifest = await readJson<OtaRelease>(
-    `${settings.updateBaseUrl}/ota-meta.json?t=${Date.now()}`,
-    6000,
-  );
+  const manifest = settings.updateBaseUrl
+    ? await readJson<OtaRelease>(`${settings.updateBaseUrl}/ota-meta.json?t=${Date.now()}`, 6000)
+    : 'none';
   if (isRelease(manifest)) return manifest;
   if (!cloud.raw) await initSupabaseConnection();
   const row = await readReleaseRow(
@@ -159,7 +158,8 @@ async function downloadFiles(release: OtaRelease): Promise<FileMap | undefined> 
   const stamp = `?v=${encodeURIComponent(release.version)}&t=${Date.now()}`;
   const hasFiles = (answer: Answer<Partial<OtaRelease>>): answer is { files_json: FileMap } =>
     found(answer) && Object.keys(answer?.files_json ?? {}).length > 0;
-  const bundle = await readJson<Partial<OtaRelease>>(address + stamp, 25_000);
+  const hasBundle = release.bundle_url || settings.updateBaseUrl;
+  const bundle = hasBundle ? await readJson<Partial<OtaRelease>>(address + stamp, 25_000) : 'none';
   if (hasFiles(bundle)) return bundle.files_json;
   const row = await readReleaseRow('files_json');
   return hasFiles(row) ? row.files_json : undefined;
@@ -211,8 +211,9 @@ async function check(isManualClick: boolean): Promise<void> {
   const tell = (message: string, kind: ToastKind) => {
     if (isManualClick) showToast(message, kind);
   };
-  if (!settings.updateBaseUrl) return tell('이 프로그램에는 업데이트 서버가 설정되어 있지 않습니다.', 'info');
   const release = await findRelease();
+  if (!found(release) && !settings.updateBaseUrl)
+    return tell('이 프로그램에는 업데이트 서버가 설정되어 있지 않습니다.', 'info');
   if (release === 'none') return tell('✅ 현재 최신 버전을 사용 중입니다!', 'success');
   if (release === 'no answer') {
     return tell('업데이트 서버에 연결하지 못했습니다. 인터넷 연결을 확인한 뒤 다시 시도해 주세요.', 'warn');
