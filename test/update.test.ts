@@ -182,31 +182,34 @@ test('a release with another host starts the whole program anew', async () => {
 test.each([
   ['away', '✅ 현재 최신 버전을 사용 중입니다!'],
   ['not set', '이 프로그램에는 업데이트 서버가 설정되어 있지 않습니다.'],
-])('with the update host %s, the release in the cloud is taken as soon as it is there', async (host, without) => {
-  const cloud = await startCloud();
-  try {
-    const appDir = installOldProgram(`in-the-cloud-${host}`);
-    if (host === 'not set')
-      change(path.join(appDir, 'src/app.js'), (text) => text.replaceAll(updateBaseUrl, ''));
-    const connection = { supabaseUrl: cloud.url, supabaseAnonKey: cloud.anonKey };
-    fs.mkdirSync(path.join(appDir, 'nv_data'));
-    fs.writeFileSync(path.join(appDir, 'nv_data/zodaz_config.json'), JSON.stringify(connection));
-    program = await startProgram({ appDir });
-    await pressUpdateButton(program.page);
-    await says(program.page, without);
-    expect(asked.includes('ota-meta.json')).toBe(host === 'away');
+])(
+  'with the update host %s, the release in the cloud is taken as soon as it is there',
+  async (host, without) => {
+    const cloud = await startCloud();
+    try {
+      const appDir = installOldProgram(`in-the-cloud-${host}`);
+      if (host === 'not set')
+        change(path.join(appDir, 'src/app.js'), (text) => text.replaceAll(updateBaseUrl, ''));
+      const connection = { supabaseUrl: cloud.url, supabaseAnonKey: cloud.anonKey };
+      fs.mkdirSync(path.join(appDir, 'nv_data'));
+      fs.writeFileSync(path.join(appDir, 'nv_data/zodaz_config.json'), JSON.stringify(connection));
+      program = await startProgram({ appDir });
+      await pressUpdateButton(program.page);
+      await says(program.page, without);
+      expect(asked.includes('ota-meta.json')).toBe(host === 'away');
 
-    const release = { ...read(at('release/ota-meta.json')), ...read(at('release/ota-bundle.json')) };
-    const maker = connect({ url: cloud.url, anonKey: cloud.serviceKey });
-    const { error } = await maker.from('tq_app_releases').insert({ id: 'zodaz_latest', ...release });
-    expect(error).toBeNull();
-    await says(program.page, celebration);
-    expect(await program.page.title()).toBe('누브라 AI 비서');
-  } finally {
-    await program?.stop();
-    await cloud.stop();
-  }
-});
+      const release = { ...read(at('release/ota-meta.json')), ...read(at('release/ota-bundle.json')) };
+      const maker = connect({ url: cloud.url, anonKey: cloud.serviceKey });
+      const { error } = await maker.from('tq_app_releases').insert({ id: 'zodaz_latest', ...release });
+      expect(error).toBeNull();
+      await says(program.page, celebration);
+      expect(await program.page.title()).toBe('누브라 AI 비서');
+    } finally {
+      await program?.stop();
+      await cloud.stop();
+    }
+  },
+);
 
 test('the release feed follows a cloud that is changed while the program runs', async () => {
   const [first, next] = await Promise.all([startCloud(), startCloud()]);

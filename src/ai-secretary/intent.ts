@@ -303,7 +303,10 @@ const READERS: { [Name in ModelAction]: (read: Reader) => Params[Name] } = {
   }),
   list_memories: () => ({}),
   delete_memory: (read) => ({ ...read.text('memoryId'), ...read.text('keyword') }),
-  save_memory: (read) => ({ ...read.text('fact'), ...read.text('category'), ...read.text('replaceId') }),
+  save_memory: (read) => {
+    const { fact = read.text('title').title } = read.text('fact');
+    return { ...(fact && { fact }), ...read.text('category'), ...read.text('replaceId') };
+  },
   none: (read) => ({ ...read.text('copyText'), ...party(read), ...read.day('date') }),
 };
 const isModelAction = (name: unknown): name is ModelAction =>

@@ -1,7 +1,6 @@
 /** The rows of a backup as they come into this calendar. */
 
-import { clientNameOf } from '../books/party/client-record';
-import { readSettings, withSettings } from '../books/party/vendor-meta';
+import { readSettings, withAllSettings } from '../books/party/vendor-meta';
 import { getQuoteSupplierConfig, profileIn, SUPPLIER_MEMO_SCOPE } from '../books/profile';
 import { mapTexts } from '../core/device/media';
 import { isSetting } from '../core/device/stored';
@@ -146,7 +145,7 @@ export function rowsForHere(snapshot: Partial<BackupSnapshot>, isOurs: boolean, 
   const lists = listsIn(snapshot);
   // Earlier versions kept a part of the clients' cards beside the rows.
   const settings = readSettings(snapshot.vendorMeta);
-  const clients = lists.clients?.map((card) => withSettings(card, settings.get(clientNameOf(card)) ?? {}));
+  const clients = lists.clients && withAllSettings(lists.clients, settings);
   const complete = clients ? { ...lists, clients } : lists;
   const from = sourceOf(snapshot);
   if (isOurs) return oursForHere(complete, from, way);

@@ -584,16 +584,17 @@ test('a paper takes no typed row, client or line out of an open form without a q
   expect(await page.inputValue('#ql-title')).toBe('간판 수리');
 });
 
-test('a bill whose sum was not read is asked about, and saved with the sum that is typed', async () => {
+test('a bill is saved without its sum, which can be added later, but not without sum and issuer', async () => {
   const page = await openPage();
   await run(page, 'openOcrReceiptModal');
   await readText(page, '국민건강보험공단\n납부고지서\n납부기한 2026-03-20');
   await page.locator('#ocr-sums-note').waitFor();
+  await page.fill('#ocr-vendor-name', '');
   await page.locator('#btn-ocr-save-standalone').click();
-  await says(page, '납부할 금액을 적어 주세요');
+  await says(page, '청구기관(상호명)과 납부금액을 확인해 주세요');
   expect(await rowsOn(page, 'events')).toEqual([]);
-  await page.fill('#ocr-total-amount', '486210');
+  await page.fill('#ocr-vendor-name', '국민건강보험공단');
   await page.locator('#btn-ocr-save-standalone').click();
   await page.locator('#ocr-receipt-modal').waitFor({ state: 'hidden' });
-  expect(await rowsOn(page, 'events')).toHaveLength(1);
+  expect(await rowsOn(page, 'events')).toMatchObject([{ client_name: '국민건강보험공단', paid_amount: 0 }]);
 });

@@ -1,7 +1,7 @@
 import { userChanged } from '../core/app-events';
 import { hasFinancePermission } from '../core/user/rights';
 import type { Feature } from '../shell/feature';
-import { closeInAppPrintableViewer, openModals, shownDocument, viewerActions } from '../ui';
+import { closeInAppPrintableViewer, shownDocument, viewerActions } from '../ui';
 import { DragCardLayer } from './drag-card';
 import { closeMobileKakaoShareSheet, dragCard } from './handover';
 import { downloadCurrentInAppViewerPdf } from './pdf';
@@ -16,15 +16,6 @@ function closeOutputs(): void {
   closeMobileKakaoShareSheet();
 }
 
-let openBefore = openModals.get();
-
-/** The card lies where the next window has its buttons, and whoever opens one has sent the file. */
-function makeRoomForNextWindow(): void {
-  const isOpened = openModals.get().some((id) => !openBefore.includes(id));
-  openBefore = openModals.get();
-  if (isOpened) dragCard.set(null);
-}
-
 export const output: Feature = {
   name: 'output',
   layers: [DragCardLayer, ShareSheetLayer],
@@ -34,5 +25,4 @@ export const output: Feature = {
     viewerActions.downloadPdf.fill(downloadCurrentInAppViewerPdf);
     userChanged.on(() => void (hasFinancePermission() || closeOutputs()));
   },
-  start: [() => openModals.on(makeRoomForNextWindow)],
 };

@@ -121,20 +121,21 @@ export const clearQuoteSupplierImage = command('clearQuoteSupplierImage', (kind:
 
 let lastAutoStampSeed = '';
 
-function drawSeal(name: string): void {
+/** A drawn seal is on the papers at once, whatever becomes of the rest of the form. */
+function drawSeal(name: string, done: string, ceoName?: string): void {
   lastAutoStampSeed = name;
-  supplierDraft.set({ stampDataUrl: generateAutoStampDataUrl(name) });
-  showToast(
-    `🔴 [${name}] 전자 사각 직인을 만들었습니다. 아래 [저장]을 눌러야 견적서에 찍힙니다. (문구를 바꾸려면 버튼을 한 번 더 누르세요)`,
-    'success',
-  );
+  const drawn = { stampDataUrl: generateAutoStampDataUrl(name), ...(ceoName && { ceoName }) };
+  const isStored = saveQuoteSupplierConfig({ ...getQuoteSupplierConfig(), ...drawn });
+  supplierDraft.set(drawn, isStored ? 'initial' : 'user');
+  if (isStored) showToast(`🔴 [${name}] 전자 사각 직인이 ${done}`, 'success');
 }
 
 /** The first press draws the seal from the name in the form; a second one asks what it should say. */
 export const generateElectronicStampForQuote = command('generateElectronicStampForQuote', async () => {
   const { ceoName, authorName, companyName, stampDataUrl } = trimmed(supplierDraft.get());
   const name = sealName(ceoName || authorName || companyName);
-  if (name && (!stampDataUrl || lastAutoStampSeed !== name)) return drawSeal(name);
+  if (name && (!stampDataUrl || lastAutoStampSeed !== name))
+    return drawSeal(name, '즉시 생성·적용되었습니다! (문구를 바꾸려면 버튼을 한 번 더 누르세요)', ceoName);
   const answer = await showCustomInputModal(
     '🔴 전자 사각 직인(도장) 자동 생성',
     '도장에 새길 성함 또는 상호(2~4글자)를 입력하면 실시간으로 미리보기가 표시됩니다.\n(3글자 성함 입력 시 끝에 자동으로 "인"이 붙습니다)',
@@ -144,5 +145,5 @@ export const generateElectronicStampForQuote = command('generateElectronicStampF
   const wording = answer?.trim();
   if (!wording) return;
   if (!ceoName) supplierDraft.set({ ceoName: wording });
-  drawSeal(wording);
+  drawSeal(wording, '생성·적용되었습니다!');
 });

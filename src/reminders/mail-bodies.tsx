@@ -65,17 +65,16 @@ const categoryOf = (event: CalendarEvent) => event.category || '업무';
 export const mailedTo = (user: WorkspaceUser, event: CalendarEvent) =>
   readable(event, () => hasOfficeRights(user));
 
-/** Two columns, which a phone has room for. */
+const BRIEFING_COLUMNS = ['구분', '시간', '일정 제목', '상세 내용'];
+
 const BriefingRow = ({ event }: { event: CalendarEvent }) => (
   <tr>
-    <td style={{ ...CELL, whiteSpace: 'nowrap' }}>{timeRangeOf(event)}</td>
-    <td style={{ ...CELL, wordBreak: 'keep-all' }}>
-      <div style={{ color: isShared(event) ? '#2563eb' : '#7c3aed', fontSize: '12px' }}>
-        {isShared(event) ? '[공용]' : '[개인]'} {categoryOf(event)}
-      </div>
-      <b>{event.title}</b>
-      {event.description && <div style={{ color: GREY, whiteSpace: 'pre-line' }}>{event.description}</div>}
+    <td style={{ ...CELL, color: isShared(event) ? '#2563eb' : '#7c3aed', fontWeight: 'bold' }}>
+      {isShared(event) ? '[공용]' : '[개인]'} {categoryOf(event)}
     </td>
+    <td style={CELL}>{timeRangeOf(event)}</td>
+    <td style={{ ...CELL, fontWeight: 'bold' }}>{event.title}</td>
+    <td style={{ ...CELL, color: GREY, whiteSpace: 'pre-line' }}>{event.description || '-'}</td>
   </tr>
 );
 
@@ -98,7 +97,7 @@ export const buildMorningBriefingHtml = (
       <table style={{ width: '100%', borderCollapse: 'collapse', fontSize: '13px' }}>
         <thead>
           <tr style={{ background: '#f1f5f9' }}>
-            {['시간', '일정'].map((title) => (
+            {BRIEFING_COLUMNS.map((title) => (
               <th key={title} style={{ ...CELL, whiteSpace: 'nowrap' }}>
                 {title}
               </th>
@@ -111,7 +110,10 @@ export const buildMorningBriefingHtml = (
           ))}
           {events.length === 0 && (
             <tr>
-              <td colSpan={2} style={{ padding: '24px', color: GREY, textAlign: 'center' }}>
+              <td
+                colSpan={BRIEFING_COLUMNS.length}
+                style={{ padding: '24px', color: GREY, textAlign: 'center' }}
+              >
                 오늘 예정된 일정이 없습니다. 편안한 하루 보내세요!
               </td>
             </tr>

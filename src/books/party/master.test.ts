@@ -15,7 +15,7 @@ import { getClientDirectoryMap } from './directory';
 import { getNextErpPartyCode, getPartyMasterConfig, pickLedgerBook } from './master';
 import { readMemoTags, withoutMemoTags, writeMemoTags } from './memo-tags';
 import { renamedEvent, replaceName } from './rename';
-import { withSettings } from './vendor-meta';
+import { withAllSettings } from './vendor-meta';
 
 beforeEach(() => {
   booksOf();
@@ -47,9 +47,23 @@ test.each([
   ['what was taken out on another device since', '월말', '[팩스: 02-9] 월말', '[대표자: 강하늘] 월말'],
 ])('a card and the settings that an earlier version kept beside it: %s', (_, memo, recordMemo, expected) => {
   const settings = { ceo: '강하늘', fax: '02-9', tradeMethod: '외상거래', userMemo: '월말', recordMemo };
-  const card = withSettings(aClient({ memo }), settings);
-  expect(card.memo).toBe(expected);
-  expect(withSettings(card, settings)).toBe(card);
+  const all = new Map([[PARTY, settings]]);
+  const [card] = withAllSettings([aClient({ memo })], all);
+  expect(card?.memo).toBe(expected);
+  expect(withAllSettings([card!], all)[0]).toBe(card);
+});
+
+test('a number that an earlier version kept beside the cards is taken over, but never one that another card has', () => {
+  const names = ['가람', '나루', '다온'];
+  const settings = new Map(names.map((name) => [name, { code: '1001', role: 'purchase' }]));
+  const cards = names.map((name) =>
+    aClient({ client_name: name, memo: name === '나루' ? '[장부번호: 7]' : '' }),
+  );
+  expect(withAllSettings(cards, settings).map(({ memo }) => memo)).toEqual([
+    '[장부번호: 1001] [거래구분: purchase]',
+    '[거래구분: purchase] [장부번호: 7]',
+    '[거래구분: purchase]',
+  ]);
 });
 
 test('two records that offline devices made for one client are one card, in whatever order a device has them', async () => {

@@ -13,7 +13,7 @@ import { state } from '../../core/state';
 import type { ClientRecord } from '../../core/types';
 import { isRecord } from '../../core/values/json';
 import { _getFastClientByNameMap } from './client-index';
-import { clientNameOf, readClient } from './client-record';
+import { clientNameOf, DEFAULT_CATEGORY, readClient } from './client-record';
 import {
   readMemoTags,
   TAGGED_SETTINGS,
@@ -49,17 +49,20 @@ export const getVendorMetaMap = command(
 );
 
 /** What they say of a party that nobody has touched. */
-const DEFAULTS: TaggedSettings = { tradeMethod: '외상거래', balanceReport: 'print' };
-/** The card has these from its first day, or they follow from it. */
-const OF_RECORD = new Set<TaggedSetting>(['code', 'bookName', 'role', 'category', 'ofSite']);
+const DEFAULTS: TaggedSettings = {
+  tradeMethod: '외상거래',
+  balanceReport: 'print',
+  category: DEFAULT_CATEGORY,
+};
 
 /** The card with what only the settings say; itself when that is nothing. What the card says has been typed since. */
-export function withSettings(card: ClientRecord, settings: StoredSettings): ClientRecord {
+function withSettings(card: ClientRecord, settings: StoredSettings): ClientRecord {
   const { memo, phone } = readClient(card);
   const [tags, former] = [readMemoTags(memo), readMemoTags(settings.recordMemo ?? '')];
+  // Which details are a site's is only known of those on the card.
   const missing = TAGGED_SETTINGS.filter(
     (key) =>
-      settings[key] && !tags[key] && !former[key] && !OF_RECORD.has(key) && settings[key] !== DEFAULTS[key],
+      settings[key] && !tags[key] && !former[key] && key !== 'ofSite' && settings[key] !== DEFAULTS[key],
   );
   const text = withoutMemoTags(memo);
   const isTextLost = !text && settings.userMemo && !withoutMemoTags(settings.recordMemo ?? '');
@@ -84,12 +87,26 @@ export function readSettings(map: unknown): Map<string, StoredSettings> {
   );
 }
 
-const cardsWith = (settings: ReadonlyMap<string, StoredSettings>) =>
-  state.clients.flatMap((card) => {
-    const own = card.is_deleted ? undefined : settings.get(clientNameOf(card));
-    const complete = own ? withSettings(card, own) : card;
-    return complete === card ? [] : [complete];
+const codeOf = ({ memo }: ClientRecord) => readMemoTags(memo ?? '').code ?? '';
+
+/** The cards with their settings. Which party had a number first is on its card: nobody else gets that number. */
+export function withAllSettings(
+  cards: readonly ClientRecord[],
+  settings: ReadonlyMap<string, StoredSettings>,
+): ClientRecord[] {
+  const codes = new Set(cards.map(codeOf));
+  return cards.map((card) => {
+    const own = settings.get(clientNameOf(card)) ?? {};
+    const complete = withSettings(card, codes.has(own.code ?? '') ? { ...own, code: '' } : own);
+    codes.add(codeOf(complete));
+    return complete;
   });
+}
+
+function cardsWith(settings: ReadonlyMap<string, StoredSettings>): ClientRecord[] {
+  const cards = state.clients.filter((card) => !card.is_deleted);
+  return withAllSettings(cards, settings).filter((card, at) => card !== cards[at]);
+}
 
 /** Adds to the clients' cards what only the map says. */
 command(

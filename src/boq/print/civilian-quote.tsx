@@ -10,9 +10,7 @@ const HEADS = ['No', '공종 / 항목', '규격', '단위', '수량', '단가', 
 
 export function CivilianQuote({ project, result }: { project: BoqProject; result: BoqCostResult }) {
   const { directTotal, sub3, vat, contractRaw, contractPrice } = result;
-  const sections = result.sectionSummaries.filter(
-    ({ sec, itemCalcs }) => typeOf(sec) === 'normal' && itemCalcs.length > 0,
-  );
+  const sections = result.sectionSummaries.filter(({ sec }) => typeOf(sec) === 'normal');
   const sums: [name: string, amount: string, look?: string][] = [
     ['직접공사비 소계', fmt(directTotal), 'subtotal'],
     ['간접비 · 제경비 · 일반관리비 · 이윤 (폐기물/부산물 포함)', fmt(sub3 - directTotal)],

@@ -1,7 +1,17 @@
 /** The bill of quantities and the summary of its sections. */
 import { type BoqCostResult, type BoqSectionSummary, typeOf } from '../model/engine';
 import type { BoqItem, SectionType } from '../model/types';
-import { costCells, formula, heightFor, row, type SheetContent, subtotalCells, text, value } from './cells';
+import {
+  costCells,
+  formula,
+  heightFor,
+  quantity,
+  row,
+  type SheetContent,
+  subtotalCells,
+  text,
+  value,
+} from './cells';
 import type { RowsById } from './price-sheets';
 import { make13ColHeaderRows, type XlsxCell } from './sheet';
 
@@ -37,7 +47,7 @@ function itemRow(r: number, item: BoqItem, sources: string[], calc: BoqSectionSu
       text(1, item.name, 8),
       text(2, item.spec, 8),
       text(3, item.unit, 9),
-      value(4, item.qty, 11),
+      quantity(4, item.qty),
       ...costCells(r, prices, [calc.mAmt, calc.lAmt, calc.eAmt], 0),
     ],
     8,

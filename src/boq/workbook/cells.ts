@@ -3,6 +3,9 @@ import { fillRow, type XlsxCell, type XlsxRow } from './sheet';
 
 export const text = (c: number, v: unknown, s: number): XlsxCell => ({ c, v: String(v ?? ''), s });
 export const value = (c: number, v: unknown, s: number): XlsxCell => ({ c, v: num(v), s });
+/** A format with decimals would end a whole number in a bare point: 12,000. */
+export const quantity = (c: number, v: unknown): XlsxCell =>
+  value(c, v, num(v) >= 1000 && Number.isInteger(num(v)) ? 10 : 11);
 /** Without a formula it is the value alone. */
 export const formula = (c: number, f: string | undefined, v: unknown, s: number): XlsxCell => ({
   c,

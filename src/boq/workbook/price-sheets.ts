@@ -3,7 +3,17 @@
 import { isExpenseTransfer, rollUp } from '../model/engine';
 import { num, trunc } from '../model/numbers';
 import type { BoqComponent, BoqMasterDb, BoqMaterial, BoqUnitCost, UnitPrices } from '../model/types';
-import { costCells, formula, heightFor, row, type SheetContent, subtotalCells, text, value } from './cells';
+import {
+  costCells,
+  formula,
+  heightFor,
+  quantity,
+  row,
+  type SheetContent,
+  subtotalCells,
+  text,
+  value,
+} from './cells';
 import { headRow, make13ColHeaderRows, titleRows, type XlsxCell, type XlsxRow } from './sheet';
 
 const FIRST_ROW = 5;
@@ -108,7 +118,7 @@ function componentRow(
       text(1, component.name, 8),
       text(2, component.spec, 8),
       text(3, component.unit, 9),
-      value(4, component.qty, 11),
+      quantity(4, component.qty),
       ...numbers.filter(({ c }) => !replaced.has(c)),
       ...transfer,
     ],

@@ -7,8 +7,8 @@ const TOTAL = 167;
 
 const NUMBER_FORMATS: [id: number, code: string][] = [
   [164, '#,##0;-#,##0;&quot;-&quot;'],
-  // With "0.##", a whole quantity would end in a bare point.
-  [165, 'General;-General;&quot;-&quot;'],
+  // With "0.##", a whole quantity would end in a bare point: large ones have the format above.
+  [165, '[&gt;=1000]#,##0.##;[=0]&quot;-&quot;;General'],
   // All digits of a rate: whoever checks the amount multiplies by what is printed.
   [RATE, '0.00##########'],
   [TOTAL, '₩#,##0;-₩#,##0;&quot;-&quot;'],

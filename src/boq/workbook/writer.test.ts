@@ -1,6 +1,6 @@
-import { read } from '@e965/xlsx';
+import { read, utils } from '@e965/xlsx';
 import { expect, test } from 'vitest';
-import { heightFor } from './cells';
+import { heightFor, quantity } from './cells';
 import { buildXlsxPackageEntries } from './package';
 import { colLetter, make13ColHeaderRows, makeSheetXml } from './sheet';
 import { buildZodazStylesXml } from './styles';
@@ -62,6 +62,18 @@ test('a theme colours the heads, the fills and the thin lines, and nothing else'
   expect(styles.match(/FF374151/g)).toHaveLength(10);
   expect(styles).toContain('<color rgb="FF111827"/>');
   expect(styles).toContain('<bottom style="double"><color rgb="FF000000"/></bottom>');
+});
+
+test('quantities are written with their thousands, and no whole one ends in a point', async () => {
+  const typed = [12_000, 2.5, 5, 0];
+  const xml = makeSheetXml([{ r: 1, cells: typed.map((qty, at) => quantity(at + 1, qty)) }], [12]);
+  const file = buildZipStoreBlob(
+    buildXlsxPackageEntries([{ name: '표지', printTitles: '', xml }], buildZodazStylesXml('')),
+  );
+  const { Sheets } = read(await file.arrayBuffer());
+  expect(utils.sheet_to_json(Sheets['표지']!, { header: 1, raw: false })).toEqual([
+    ['12,000', '2.5', '5', '-'],
+  ]);
 });
 
 test('a name that takes several lines has room for them', () => {

@@ -2,7 +2,7 @@
 import './preset-bars.css';
 import type { ComponentChildren } from 'preact';
 import { useEffect } from 'preact/hooks';
-import { INDUSTRY_PACKS, type QuotePreset } from '../../books/quotes/packs';
+import { INDUSTRY_PACKS, type IndustryPack, type QuotePreset } from '../../books/quotes/packs';
 import { getQuotePresets, getSubtaskPresets, PRESET_KEYS, presetItemName } from '../../books/quotes/presets';
 import { command } from '../../core/command';
 import { formatWon } from '../../core/values/money';
@@ -118,9 +118,10 @@ export function QuotePresetButtons({ id, onPick }: { id: string; onPick: (index:
   );
 }
 
-const PackButtons = ({ onPick }: { onPick: (key: string) => unknown }) => (
+type Packs = Readonly<Record<string, IndustryPack>>;
+const PackButtons = ({ packs, onPick }: { packs: Packs; onPick: (key: string) => unknown }) => (
   <div class="pack-buttons">
-    {Object.entries(INDUSTRY_PACKS).map(([key, { title }]) => (
+    {Object.entries(packs).map(([key, { title }]) => (
       <SmallButton key={key} onClick={() => onPick(key)}>
         {title + (key === 'signage' ? ' (기본)' : '')}
       </SmallButton>
@@ -144,7 +145,7 @@ function QuotePresetEditor() {
           업무말머리·체크리스트도 함께 전환
         </Checkbox>
       </Toolbar>
-      <PackButtons onPick={applyQuoteIndustryTemplate} />
+      <PackButtons packs={INDUSTRY_PACKS} onPick={applyQuoteIndustryTemplate} />
       <Toolbar>
         <TextInput {...field('label')} placeholder="버튼 표시명 (예: +LED네온)" />
         <TextInput {...field('name')} placeholder="내역 표기 품명 (예: LED 아크릴 네온사인)" />
@@ -182,10 +183,11 @@ export function QuotePresetBar() {
   );
 }
 
-/** For the work-items modal. */
+const { signage: _, ...OTHER_TRADES } = INDUSTRY_PACKS;
+
+/** For the work-items modal, whose own list begins as that of a sign shop. */
 export const IndustryPackButtons = () => (
   <Section title="🎯 내 업종 맞춤 메뉴 1클릭 일괄 세팅 (업무항목 + 견적버튼 + 체크리스트 자동 전환)">
-    {/* The first one leads back after a try of the others. */}
-    <PackButtons onPick={applyFullIndustryPack} />
+    <PackButtons packs={OTHER_TRADES} onPick={applyFullIndustryPack} />
   </Section>
 );

@@ -3,6 +3,7 @@ import './toolbar.css';
 import { hostBridge } from '../../core/host';
 import { type CalendarView, calendarView, state, type ViewMode } from '../../core/state';
 import { keepSetting } from '../../shell/device-settings';
+import { menuActionOf } from '../../shell/navigation';
 import { Button, cx, TextInput, useObservable, useRows } from '../../ui';
 import { openDailyBriefingModal } from '../briefing/briefing-modal';
 import { openEventModal } from '../event-modal/open';
@@ -56,6 +57,14 @@ const Tools = () => (
       onClick={() => openDailyBriefingModal()}
     >
       ☀️<span class="summary-word"> 오늘요약</span>
+    </Button>
+    <Button
+      aria-label="명세표 사진 등록"
+      variant="ghost"
+      title="거래명세표·영수증·고지서 사진을 읽어 장부에 등록"
+      onClick={() => menuActionOf('ocr')?.()}
+    >
+      📸<span class="tool-word"> 명세표 사진 등록</span>
     </Button>
     <Button
       id="btn-export-csv"

@@ -23,7 +23,7 @@ export const parseKoreanMoneyValue = command('parseKoreanMoneyValue', (value: un
     .replace(/[\s,]/g, '');
   if (DECIMAL.test(sum)) return wholeWon(Number(sum));
   // Without a unit, "이" or "사오" is a word rather than a number.
-  return /[십백천만억]/.test(sum) ? wholeWon(numeralValue(sum)) : 0;
+  return /[십백천만억]/.test(sum) ? wholeWon(numeralValue(sum, true)) : 0;
 });
 
 /**

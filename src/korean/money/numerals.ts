@@ -45,8 +45,11 @@ const TOKEN = new RegExp(`${FIGURES}|.`, 'g');
 const LEFT_OUT = new Map(Object.entries({ 백: '십', 천: '백', 만: '천', 억: '천만' }));
 const CUT_OFF = /([백천만억])([1-9])$/;
 
-/** The value of one number without spaces; NaN when its units don't become smaller or its end is cut off. */
-export function numeralValue(typed: string): number {
+/**
+ * The value of one number without spaces; NaN when its end is cut off, or when its units don't become smaller: in a sentence, "5백3천"
+ * may be two numbers.
+ */
+export function numeralValue(typed: string, isAlone = false): number {
   const text = typed.replace(CUT_OFF, (said, unit) => said + LEFT_OUT.get(unit));
   let [total, section, digit] = [0, 0, undefined as number | undefined];
   let [small, large] = [Number.POSITIVE_INFINITY, Number.POSITIVE_INFINITY];
@@ -58,7 +61,7 @@ export function numeralValue(typed: string): number {
       if (digit !== undefined || !(value < Math.min(small, large))) return Number.NaN;
       digit = value;
     } else if (unit < 10_000) {
-      if (unit >= small) return Number.NaN;
+      if (unit >= small && !isAlone) return Number.NaN;
       section += (digit ?? 1) * unit;
       [small, digit] = [unit, undefined];
     } else {

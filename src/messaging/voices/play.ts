@@ -111,8 +111,8 @@ export const selectSecretaryVoicePersona = command('selectSecretaryVoicePersona'
   showToast(`${icon} [${labelOf(persona)}] 선택 완료! (${roleLabel()} · ${fileName})`, 'success');
 });
 
-export const previewSecretaryVoice = command('previewSecretaryVoice', (key?: PersonaKey) => {
-  const persona = key ?? voiceSettings.get().persona;
+export const previewSecretaryVoice = command('previewSecretaryVoice', (key?: string) => {
+  const persona = isPersona(key) ? key : voiceSettings.get().persona;
   speakSecretaryVoiceAlert('chat', true, persona);
   const { fileName } = getSecretaryVoiceClipInfo(persona);
   showToast(`🔊 [${labelOf(persona)}] 미리듣기 (${roleLabel()} · ${fileName})`);

@@ -66,7 +66,8 @@ export const saveOcrResultAsGiroBill = command(
     if (!(await isNewBill())) return;
     const photo = await archivedPhoto();
     const [form, result] = [ocrDraft.get(), readForm()];
-    if (!toWon(form.total)) return showToast('🏛️ 납부할 금액을 적어 주세요!', 'warn');
+    if (!result.vendorName && !toWon(form.total))
+      return showToast('🏛️ 청구기관(상호명)과 납부금액을 확인해 주세요!', 'warn');
     const bill = billOf(form, result, photo);
     const issuer = bill.client_name!;
     const saved = addRow('cal_events', bill, { audit: `[지로·공과금 등록] ${bill.title}` });

@@ -42,7 +42,9 @@ declareItemForm('qsm', {
   takeRows: (items, name) => studioDraft.set({ items, title: studioDraft.get().title.trim() || name }),
 });
 
-export const addQsmItemRow = command('addQsmItemRow', rows.add);
+export const addQsmItemRow = command('addQsmItemRow', (name?: string, qty?: number | string, ...rest) =>
+  rows.add(name, Number(qty) || 1, ...rest),
+);
 export const updateQsmItemField = command('updateQsmItemField', rows.change);
 export const removeQsmItemRow = command('removeQsmItemRow', rows.remove);
 command('renderQsmItemsUI', rows.renew);

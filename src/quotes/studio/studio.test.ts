@@ -548,21 +548,18 @@ describe('the vault', () => {
     await expect.poll(versions).toEqual(['QT-2026-0009', 1, 200, []]);
   });
 
-  test('fifteen earlier versions are kept, and an unchanged quote gets no new one', async () => {
+  test('each press of the save button is a version, of which fifteen earlier ones are kept; copying an unchanged quote is none', async () => {
     const versionHistory = Array.from({ length: 15 }, (_, n) => ({ version: n + 1 }));
     const quote = savedQuote({ version: 16, versionHistory });
     const page = await openStudio({ events: [quote] }, quote.id);
     await run(page, 'copyFromQsmStudioKakao');
     await run(page, 'autoSaveCurrentQsmToVaultIfNeeded');
-    await page.click('#qsm-client-details > summary');
-    await page.fill('#qsm-phone', '010-1234-5678');
+    expect(await eventOn(page, quote.id)).toMatchObject({ quote_data: { version: 16 } });
+    await page.selectOption('#qsm-quote-stage', '견적발송');
     await run(page, 'saveQsmToQuoteVault');
     expect(await eventOn(page, quote.id)).toMatchObject({
-      contact_phone: '010-1234-5678',
-      quote_data: { version: 16 },
+      quote_data: { version: 17, quoteStage: '견적발송' },
     });
-    await page.fill('#qsm-memo', '야간 시공');
-    await run(page, 'saveQsmToQuoteVault');
     const kept = getEventQuoteData(await eventOn(page, quote.id))['versionHistory'] as { version: number }[];
     expect([kept.length, kept[0]!.version, kept.at(-1)!.version]).toEqual([15, 2, 16]);
   });

@@ -54,10 +54,8 @@ import {
   formOfQuote,
   isLaterOrder,
   isSameOffer,
-  isSamePaper,
   nextVersion,
   QUOTE_STAGES,
-  sameVersion,
   stageOf,
   vaultDataOf,
   withVaultData,
@@ -138,12 +136,7 @@ async function save(forceNew: boolean, isSilent: boolean): Promise<CalendarEvent
   if (doc.title !== typed.title) studioDraft.set({ title: doc.title });
   if (stored && isSilent && isSameOffer(stored, doc)) return stored;
 
-  const isUnchanged = stored && isSamePaper(stored, doc);
-  const quote = isUnchanged
-    ? sameVersion(stored, doc)
-    : stored
-      ? nextVersion(stored, doc)
-      : firstVersion(isForNext ? { ...doc, eventId: '' } : doc);
+  const quote = stored ? nextVersion(stored, doc) : firstVersion(isForNext ? { ...doc, eventId: '' } : doc);
   const { cards, offer }: ForCard = hasDetails(doc) ? forCardOf(doc) : { cards: [] };
   const saving = commitRows({ cal_events: [quote], cal_clients: cards });
   if (!stored) noteNewNumber(quote.id);
@@ -156,11 +149,6 @@ async function save(forceNew: boolean, isSilent: boolean): Promise<CalendarEvent
   noteSaved();
   if ((await saving) === 'failed') return null;
   if (!isSilent) offerToCard(offer);
-  if (isUnchanged) {
-    const { version } = vaultDataOf(quote);
-    showToast(`📂 [${labelOf(quote)}] 저장되었습니다. 견적 내용이 같아 v${version} 그대로입니다.`, 'info');
-    return quote;
-  }
   announceSave(quote, isSilent);
   remindOfBookedPrice(quote);
   return quote;

@@ -170,7 +170,7 @@ export function nextVersion(stored: CalendarEvent, doc: StudioDocument): Calenda
 }
 
 /** The same version with what else was typed, such as the client's details. */
-export const sameVersion = (stored: CalendarEvent, doc: StudioDocument) => withOffer(stored, doc, {});
+const sameVersion = (stored: CalendarEvent, doc: StudioDocument) => withOffer(stored, doc, {});
 
 /** Whether the client is offered the same as before. Title, date, stage and theme don't count. */
 export function isSameOffer(stored: CalendarEvent, doc: StudioDocument): boolean {
@@ -182,7 +182,7 @@ export function isSameOffer(stored: CalendarEvent, doc: StudioDocument): boolean
 }
 
 /** Whether the quote's paper would be the same as before. */
-export const isSamePaper = (stored: CalendarEvent, doc: StudioDocument) =>
+const isSamePaper = (stored: CalendarEvent, doc: StudioDocument) =>
   isSameOffer(stored, doc) &&
   sameValue(
     [stored.title, stored.start_date, vaultDataOf(stored).theme || 'orange'],

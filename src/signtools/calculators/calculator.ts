@@ -202,9 +202,10 @@ function lacksSide(kind: CalcKind): boolean {
 }
 
 export const pushCalcResultToQuote = command('pushCalcResultToQuote', async (kind: CalcKind) => {
-  if (!mayUseStudio(() => pushCalcResultToQuote(kind))) return;
+  const results = recalcAllSignCalculators();
+  if (!Object.hasOwn(results, kind) || !mayUseStudio(() => pushCalcResultToQuote(kind))) return;
   if (lacksSide(kind)) return showToast('📐 가로와 세로 크기(mm)를 모두 입력해 주세요.', 'warn');
-  const { snapshot } = recalcAllSignCalculators()[kind];
+  const { snapshot } = results[kind];
   closeSignCalcPermitModal();
   const added = `🧾 [${snapshot.name}] 계산 결과가 견적서 품목에 추가되었습니다!`;
   await putIntoQuote(snapshot, added, measuredJob.get());

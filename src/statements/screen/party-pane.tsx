@@ -220,7 +220,7 @@ function BookGroup({ listing: { overview, isSales, book } }: { listing: Listing 
 function PartySearch() {
   const query = useObservable(partyQuery);
   const input = useRef<HTMLInputElement>(null);
-  const placeholder = '⚡ 거래처 초고속 검색 (초성: ㅅㅈㅎㅌ · Enter 선택)';
+  const placeholder = '⚡ 거래처 초고속 검색 (초성: ㄱㄴㅅㅅ · Enter 선택)';
 
   function stepThroughParties(event: KeyboardEvent) {
     if (isComposing(event) || (event.key !== 'ArrowDown' && event.key !== 'ArrowUp')) return;

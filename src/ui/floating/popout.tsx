@@ -34,7 +34,6 @@ function openBrowserWindow({
   const opened = window.open('', name, `popup,width=${width},height=${height},resizable=yes,scrollbars=no`);
   if (!opened) return null;
   const { documentElement, head, body } = opened.document;
-  opened.document.title = title;
   documentElement.lang = 'ko';
   Object.assign(documentElement.dataset, document.documentElement.dataset);
   Object.assign(body.dataset, document.body.dataset);
@@ -43,6 +42,8 @@ function openBrowserWindow({
       Object.assign(opened.document.createElement('link'), { rel: 'stylesheet', href }),
     ),
   );
+  // The new head has taken the place of the one with a title.
+  opened.document.title = title;
   body.className = 'popout-page';
   return opened;
 }

@@ -6,6 +6,7 @@ import { cx } from '../classes';
 import { goToField } from '../dom/go-to-field';
 import { useFirstClick } from './first-click';
 import { TextInput, type TextInputProps } from './inputs';
+import { isEnter } from './keys';
 
 type NumberProps = Omit<TextInputProps, 'value' | 'onChange' | 'type' | 'min' | 'max'> & {
   value: number | '' | null | undefined;
@@ -67,7 +68,8 @@ export function holdsUnreadNumber(form: string): boolean {
 }
 
 function NumericInput(props: NumberProps & { parse: (text: string) => number | undefined }) {
-  const { value, onChange, parse, allowNegative, keepEmpty, inputRef, onFocus, onBlur, ...rest } = props;
+  const { value, onChange, parse, allowNegative, keepEmpty, inputRef, onFocus, onBlur, onKeyDown, ...rest } =
+    props;
   const input = useRef<HTMLInputElement>(null);
   const caret = useRef<number | null>(null);
   const [typed, setTyped] = useState<{ text: string; number: number } | null>(null);
@@ -115,7 +117,7 @@ function NumericInput(props: NumberProps & { parse: (text: string) => number | u
       {...rest}
       class={cx('input-number', rest.class)}
       inputRef={input}
-      // What was typed ("1.", "3만") stays until the field is left or something else changes the number.
+      // What was typed ("1.", "3만") stays until Enter, until the field is left or something else changes the number.
       value={typed?.number === number ? typed.text : formatted}
       aria-invalid={isNegative || (isUnread && isLeft) || undefined}
       onChange={type}
@@ -124,6 +126,10 @@ function NumericInput(props: NumberProps & { parse: (text: string) => number | u
         event.currentTarget.select();
         setLeft(false);
         onFocus?.(event);
+      }}
+      onKeyDown={(event) => {
+        if (isEnter(event) && !isUnread) setTyped(null);
+        onKeyDown?.(event);
       }}
       onBlur={(event) => {
         forgetClick();

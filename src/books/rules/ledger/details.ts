@@ -40,7 +40,8 @@ function isPaidAtOnce(event: CalendarEvent, data: LedgerData, isSales: boolean):
 }
 
 function bookByMethod(event: CalendarEvent, said: string, isSales: boolean): string | undefined {
-  const method = event.tax_invoice_status === 'card' ? '카드' : methodIn(said);
+  const isByCard = event.tax_invoice_status === 'card' || said.includes('카드');
+  const method = isByCard ? '카드' : methodIn(said);
   return method === '계좌이체' ? bankBook() : method && bookForMethod(method, isSales);
 }
 
