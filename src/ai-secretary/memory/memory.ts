@@ -171,6 +171,7 @@ interface FactToSave {
 export interface SavedMemory extends AiMemoryItem {
   /** The fact as it was, when an existing one was changed. */
   before?: AiMemoryItem;
+  isUpdate?: boolean;
 }
 
 export const NO_PRICE_RIGHT = '🔒 단가·금액에 관한 기억은 대표/관리자만 저장할 수 있습니다.';
@@ -218,7 +219,7 @@ function save({ fact: said, category }: FactToSave, before: AiMemoryItem | undef
     ...{ category: category?.trim() || DEFAULT_CATEGORY, fact, updatedAt: time },
   };
   write(saved);
-  return before ? { ...saved, before } : saved;
+  return before ? { ...saved, before, isUpdate: true } : saved;
 }
 
 /** What an administrator tells replaces nothing that everybody reads: they would read it, too. */

@@ -1,7 +1,7 @@
 /** Books what a sentence ordered, and takes it back. The rules of money are the books' own. */
 
 import { usualVatMode } from '../../books/documents/carry-over';
-import { isSettlement } from '../../books/documents/directions';
+import { isAdvance, isSettlement } from '../../books/documents/directions';
 import { type BookedEntry, bookEntry, dayBooked, documentOf, type LedgerEntry } from '../../books/entries';
 import { vatModeOfWhole } from '../../books/party/master';
 import { splitSpec } from '../../books/quotes/spec-unit';
@@ -23,9 +23,32 @@ import { normalizeAiLedgerSpec } from './entry';
 import { getKnownVendorList, keepAnsweredNames } from './parties';
 import { canAccessFinanceForAi } from './rights';
 
-export interface AiLedgerEntryResult extends Omit<BookedEntry, 'outcome'> {
+export interface AiLedgerEntryResult {
   ok: true;
   entry: AiLedgerSpec;
+  ev: CalendarEvent;
+  entryType: AiLedgerSpec['entryType'];
+  isSales: boolean;
+  /** A collection, a payment or an advance. */
+  isPureSettle: boolean;
+  /** The registered spelling. */
+  vendorName: string;
+  date: string;
+  itemName: string;
+  qty: number;
+  supplyAmount: number;
+  vatAmount: number;
+  totalAmount: number;
+  /** What moved, of an entry that is money alone. */
+  settleAmt: number;
+  isPaid: boolean;
+  showOnCalendar: boolean;
+  ledgerBook: string;
+  /** How much of the party's credit paid this sale or purchase. */
+  autoCreditAppliedAmt: number;
+  /** On this side of the ledger. Negative is credit. */
+  beforeBalance: number;
+  afterBalance: number;
   /** For the end of the message, while only this device has the entry. */
   waits: string;
 }
@@ -138,6 +161,22 @@ export function correctionBy(entry: AiLedgerSpec): EventChange[] {
   return before ? [{ before, after: documentOf(asLedgerEntry(entry, true), before) }] : [];
 }
 
+function resultOf(entry: AiLedgerSpec, booked: BookedEntry, waits: string): AiLedgerEntryResult {
+  const { event, party, isSales, amounts, creditUsed, balanceBefore, balanceAfter } = booked;
+  const { entryType, date, itemName, qty, amount, paymentStatus, showOnCalendar } = entry;
+  const isPureSettle = isSettlement(entryType);
+  return {
+    ...{ ok: true, entry: { ...entry, vendorName: party }, ev: event, waits },
+    ...{ entryType, isSales, isPureSettle, vendorName: party, date, itemName, qty, showOnCalendar },
+    ...{ supplyAmount: amounts.supply, vatAmount: amounts.vat },
+    ...(isPureSettle
+      ? { totalAmount: amount, settleAmt: amount, isPaid: !isAdvance(entryType) }
+      : { totalAmount: amounts.total, settleAmt: 0, isPaid: paymentStatus !== 'unpaid' && !entry.paid }),
+    ledgerBook: getLedgerData(event).ledgerBook ?? '',
+    ...{ autoCreditAppliedAmt: creditUsed, beforeBalance: balanceBefore, afterBalance: balanceAfter },
+  };
+}
+
 /** Answers once the entry is saved, on the device at least. */
 export const createErpLedgerEntryFromAi = command(
   'createErpLedgerEntryFromAi',
@@ -151,12 +190,10 @@ export const createErpLedgerEntryFromAi = command(
     const booked = bookEntry(asLedgerEntry(entry, edited !== undefined), edited);
     if ('problem' in booked) return { ok: false, error: booked.problem };
     rememberContext({ lastVendor: booked.party, lastDate: entry.date });
-    const { outcome, ...result } = booked;
-    const reached = await outcome;
+    const reached = await booked.outcome;
     if (reached === 'failed') return { ok: false, error: NOT_SAVED_YET };
     await keepAnsweredNames(booked.party);
-    const waits = noteOnWaiting(reached);
-    return { ok: true, entry: { ...entry, vendorName: booked.party }, ...result, waits };
+    return resultOf(entry, booked, noteOnWaiting(reached));
   },
 );
 
@@ -189,16 +226,16 @@ export const deleteErpLedgerEntryFromAi = command(
   },
 );
 
-/** Answers whether the entry stands on the calendar now; nothing when it is gone. */
+/** Whether the entry stands on the calendar now, if it is still there. */
 export const toggleErpLedgerCalendarVisibilityFromAi = command(
   'toggleErpLedgerCalendarVisibilityFromAi',
-  async (id: string): Promise<boolean | undefined> => {
+  async (id: string): Promise<{ ok: true; showOnCalendar: boolean } | { ok: false }> => {
     const event = findLedgerEvent(id);
-    if (!event || !canAccessFinanceForAi()) return undefined;
+    if (!event || !canAccessFinanceForAi()) return { ok: false };
     const showOnCalendar = getLedgerData(event).showOnCalendar === false;
     const outcome = await changeRows('cal_events', id, (row) => ({
       quote_data: { ...getLedgerData(row), showOnCalendar },
     }));
-    return outcome === 'failed' ? undefined : showOnCalendar;
+    return outcome === 'failed' ? { ok: false } : { ok: true, showOnCalendar };
   },
 );

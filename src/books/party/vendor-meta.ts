@@ -17,7 +17,6 @@ import { clientNameOf, DEFAULT_CATEGORY, readClient } from './client-record';
 import {
   readMemoTags,
   TAGGED_SETTINGS,
-  type TaggedSetting,
   type TaggedSettings,
   withMemoTags,
   withoutMemoTags,

@@ -180,6 +180,8 @@ export interface StatementDetails {
   isPrepaidApplied: boolean;
   ledgerBook: string;
   vatMode: VatMode;
+  /** The same as the ledger's rows spell it. */
+  taxMode: 'vat_10' | 'vat_exclusive' | 'no_vat';
   isNoVat: boolean;
   /** The row carries no money. */
   isZeroMemo: boolean;

@@ -66,7 +66,7 @@ const NAMES_SHOWN = 4;
  */
 export const cleanupEmptyPurchaseVendors = command(
   'cleanupEmptyPurchaseVendors',
-  async (listed: readonly string[]) => {
+  async (listed: readonly string[] = state.clients.filter(isOnShownSide).map(clientNameOf)) => {
     if (!mayChangeClients()) return;
     const kind = isSalesSideShown() ? '매출거래처' : '매입거래처';
     const findEmpty = () => {

@@ -134,7 +134,7 @@ export function settleParty(): void {
 
 export const onErpVoucherDirectionChange = formCommand(
   'onErpVoucherDirectionChange',
-  (form, direction: VoucherDirection) => {
+  (form, direction: VoucherDirection = form.direction) => {
     if (isAdvance(direction)) focusPaidAmount();
     // Payments and statements are laid out differently, and each brings its own field for this.
     else if (isSettlement(direction) !== isSettlement(form.direction)) focusAfterRedraw('#erp-v-direction');

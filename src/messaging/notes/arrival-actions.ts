@@ -63,9 +63,9 @@ const replyFromArrivalPopup = command('replyFromArrivalPopup', () => {
 /** True when the text has been sent. Without one, the conversation opens. */
 export const sendQuickReplyFromArrivalPopup = command(
   'sendQuickReplyFromArrivalPopup',
-  (given = ''): boolean => {
-    const { last } = arrivals.get();
-    const text = given.trim();
+  (given?: string): boolean => {
+    const { last, reply } = arrivals.get();
+    const text = (given || reply).trim();
     if (!last || !text) {
       replyFromArrivalPopup();
       return false;

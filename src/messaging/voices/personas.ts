@@ -19,6 +19,7 @@ export const isPersona = (key: unknown): key is PersonaKey =>
 export const labelOf = (key: PersonaKey) => `비서 ${_SECRETARY_VOICE_PERSONAS[key].name}`;
 
 export interface Clip {
+  isBoss: boolean;
   fileName: string;
   /** What is said in it. */
   mention: string;
@@ -27,11 +28,11 @@ export interface Clip {
 export const clipOf = (key: PersonaKey, isBoss: boolean): Clip => {
   const { name } = _SECRETARY_VOICE_PERSONAS[key];
   return isBoss
-    ? { fileName: `${name}.wav`, mention: '대표님, 채팅 왔어요' }
-    : { fileName: `직원용_${name}.wav`, mention: '채팅 왔어요' };
+    ? { isBoss, fileName: `${name}.wav`, mention: '대표님, 채팅 왔어요' }
+    : { isBoss, fileName: `직원용_${name}.wav`, mention: '채팅 왔어요' };
 };
 
 export const greetingClip = (isBoss: boolean): Clip =>
   isBoss
-    ? { fileName: 'AI비서_인사_대표님.wav', mention: '대표님 어서오세요, 오늘도 힘내세요' }
-    : { fileName: 'AI비서_인사_직원용.wav', mention: '어서오세요, 오늘도 힘내세요' };
+    ? { isBoss, fileName: 'AI비서_인사_대표님.wav', mention: '대표님 어서오세요, 오늘도 힘내세요' }
+    : { isBoss, fileName: 'AI비서_인사_직원용.wav', mention: '어서오세요, 오늘도 힘내세요' };

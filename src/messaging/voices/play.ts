@@ -36,9 +36,15 @@ export const voiceSettings = observable(readSettings());
 
 const roleLabel = () => (isBossMember() ? '대표님용' : '직원용');
 
+const addressOf = ({ fileName }: Clip) =>
+  new URL(`../assets/${encodeURIComponent(fileName)}`, document.baseURI).href;
+
 /** The clip of a voice, or of the chosen one, for this member. */
-export const getSecretaryVoiceClipInfo = (key: PersonaKey = voiceSettings.get().persona): Clip =>
-  clipOf(key, isBossMember());
+export function getSecretaryVoiceClipInfo(given?: string) {
+  const key = isPersona(given) ? given : voiceSettings.get().persona;
+  const clip = clipOf(key, isBossMember());
+  return { key, info: _SECRETARY_VOICE_PERSONAS[key], ...clip, uri: addressOf(clip) };
+}
 
 /** A burst of messages rings once. */
 const COOLDOWN_MS = 1500;
@@ -53,15 +59,15 @@ function stop(kind?: Kind): void {
   playing = undefined;
 }
 
-function play(kind: Kind, { fileName }: Clip): boolean {
+function play(kind: Kind, clip: Clip): boolean {
   stop();
-  const player = new Audio(new URL(`../assets/${encodeURIComponent(fileName)}`, document.baseURI).href);
+  const player = new Audio(addressOf(clip));
   playing = { kind, player };
   player.addEventListener('ended', () => {
     if (playing?.player === player) playing = undefined;
   });
   // Before the first click on the page, the browser plays nothing.
-  player.play().catch((error) => console.warn('[voice]', fileName, error.message));
+  player.play().catch((error) => console.warn('[voice]', clip.fileName, error.message));
   return true;
 }
 
@@ -111,14 +117,16 @@ export const selectSecretaryVoicePersona = command('selectSecretaryVoicePersona'
   showToast(`${icon} [${labelOf(persona)}] 선택 완료! (${roleLabel()} · ${fileName})`, 'success');
 });
 
-export const previewSecretaryVoice = command('previewSecretaryVoice', (key?: string) => {
-  const persona = isPersona(key) ? key : voiceSettings.get().persona;
-  speakSecretaryVoiceAlert('chat', true, persona);
-  const { fileName } = getSecretaryVoiceClipInfo(persona);
-  showToast(`🔊 [${labelOf(persona)}] 미리듣기 (${roleLabel()} · ${fileName})`);
+export const previewSecretaryVoice = command('previewSecretaryVoice', (given?: string) => {
+  const { key, fileName } = getSecretaryVoiceClipInfo(given);
+  speakSecretaryVoiceAlert('chat', true, key);
+  showToast(`🔊 [${labelOf(key)}] 미리듣기 (${roleLabel()} · ${fileName})`);
 });
 
-export const getAiGreetingClipInfo = (): Clip => greetingClip(isBossMember());
+export function getAiGreetingClipInfo() {
+  const clip = greetingClip(isBossMember());
+  return { ...clip, uri: addressOf(clip) };
+}
 
 /** For the assistant, when it is opened. */
 export const playAiSecretaryGreetingVoice = command(

@@ -16,7 +16,10 @@ test.each([
   ['전면간판 ', '전면간판', '', '', '전면간판'],
   ['0x100', '0x100', '', '', '0x100'],
 ])('the size %s is read', (typed, wText, hText, dText, cleanSpec) => {
-  expect(parseDpsSpecDimensions(typed)).toEqual({ hasWH: hText !== '', wText, hText, dText, cleanSpec });
+  const numberIn = (text: string) => (hText ? Number.parseFloat(text.replaceAll(',', '')) || 0 : 0);
+  const [rawW, rawH, rawD] = [wText, hText, dText].map(numberIn);
+  const texts = { wText, hText, dText, cleanSpec };
+  expect(parseDpsSpecDimensions(typed)).toEqual({ hasWH: hText !== '', rawW, rawH, rawD, ...texts });
 });
 
 test.each([

@@ -4,6 +4,10 @@ import { findSizes } from '../../korean/sizes';
 export interface ProofSpecDimensions {
   /** A width and a height were found. */
   hasWH: boolean;
+  /** The numbers alone; 0 for a side that wasn't named. */
+  rawW: number;
+  rawH: number;
+  rawD: number;
   /** With their units; without a size, `wText` is what was typed. */
   wText: string;
   hText: string;
@@ -51,7 +55,7 @@ export function parseDpsSpecDimensions(typed: string): ProofSpecDimensions {
   const text = typed.trim();
   const [width, height, depth] = sidesIn(text);
   if (!(width && height && width.length > 0 && height.length > 0))
-    return { hasWH: false, wText: text, hText: '', dText: '', cleanSpec: text };
+    return { hasWH: false, rawW: 0, rawH: 0, rawD: 0, wText: text, hText: '', dText: '', cleanSpec: text };
   const [w, h, d] = [width.length, height.length, depth?.length ?? 0];
   const unitOfHeight = height.unit ?? depth?.unit ?? width.unit ?? 'mm';
   const unitOfWidth = width.unit ?? height.unit ?? depth?.unit ?? 'mm';
@@ -62,7 +66,8 @@ export function parseDpsSpecDimensions(typed: string): ProofSpecDimensions {
   // A unit that all sides share stands once, behind the last one.
   const isShared = unitOfWidth === unitOfHeight && (!dText || unitOfDepth === unitOfHeight);
   const sides = isShared ? [shown(w), dText ? shown(h) : hText, dText] : [wText, hText, dText];
-  return { hasWH: true, wText, hText, dText, cleanSpec: sides.filter(Boolean).join(' × ') };
+  const cleanSpec = sides.filter(Boolean).join(' × ');
+  return { hasWH: true, rawW: w, rawH: h, rawD: d, wText, hText, dText, cleanSpec };
 }
 
 const MILLIMETRES: Record<string, number> = { mm: 1, cm: 10, m: 1000 };

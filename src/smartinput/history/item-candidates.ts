@@ -36,7 +36,10 @@ export interface QuoteItemCandidate {
   count: number;
   clientMatchedCount: number;
   clientMatchedPrice: number;
+  clientMatchedSupply: number;
+  clientMatchedGross: number;
   clientMatchedDate: string;
+  clientMatchedSpec: string;
   patternTag: string;
   /** The newest few distinct prices. */
   priceSamples: PriceSample[];
@@ -195,7 +198,10 @@ function rankIn(
       count: countOf(entry),
       clientMatchedCount: own.length,
       clientMatchedPrice: ownPriced ? priceIn(basis, ownPriced) : 0,
+      clientMatchedSupply: ownPriced?.supply ?? 0,
+      clientMatchedGross: ownPriced?.gross ?? 0,
       clientMatchedDate: own.length ? date : '',
+      clientMatchedSpec: own.length ? use.spec : '',
       patternTag: entry.patternTag,
       priceSamples: samplesOf(entry, basis),
       isPreset: entry.listedAs === '기본프리셋',

@@ -1,6 +1,6 @@
 /** The price of the same job, done before. */
 
-import { toWon, vatModeOf } from '../../books/rules/amounts';
+import { type StoredVatMode, storedVatMode, toWon, vatModeOf } from '../../books/rules/amounts';
 import { getLedgerData, isOpeningBalance, isSalesStatementEvent } from '../../books/rules/classify';
 import { titleWithoutTag } from '../../books/rules/ledger/details';
 import { command } from '../../core/command';
@@ -15,6 +15,8 @@ export interface PastPriceMatch {
   /** VAT inside. */
   totalAmount: number;
   vatMode: VatMode;
+  /** The same as the ledger's rows spell it. */
+  taxMode: StoredVatMode;
   sourceDate: string;
   sourceId: string;
 }
@@ -52,6 +54,7 @@ export const entriesOf = perEvent((event): Entry[] => {
       itemName,
       totalAmount,
       vatMode,
+      taxMode: storedVatMode(vatMode),
       sourceDate: event.start_date ?? '',
       sourceId: event.id,
     },

@@ -11,6 +11,8 @@ import { MAX_ITEMS } from './columns';
 import { XF } from './styles';
 
 export interface HometaxItemLine extends Partial<PricedLine> {
+  /** The day of the month; without it, the invoice's. */
+  dd?: string;
   supply: number;
   vat: number;
 }
@@ -28,8 +30,10 @@ export interface HometaxExportRow {
   cAddr?: string;
   cEmail?: string;
   cBizType?: string;
-  /** Its date. */
+  /** Its date, with or without marks between the digits. */
   ymd: string;
+  /** Its day of the month, where that isn't the date's. */
+  dd?: string;
   supply: number;
   vat: number;
   /** Names the single item that stands in when `itemLines` are missing, too many or don't add up. */
@@ -125,12 +129,18 @@ function itemCells(line: HometaxItemLine, day: string, label: string | undefined
   ];
 }
 
+const dayOr = (dd: string | undefined, other: string) => (digitsOf(dd) || other).padStart(2, '0').slice(-2);
+
 function invoiceCells(row: HometaxExportRow, supplierCells: XlsCell[], present: string): XlsCell[] {
+  const given = digitsOf(row.ymd).slice(0, 8) || present;
   // An invoice can't be dated in the future.
-  const date = row.ymd > present ? present : row.ymd;
+  const isLater = given > present;
+  const date = isLater ? present : given;
+  const day = dayOr(isLater ? '' : row.dd, date.slice(6) || '01');
+  const dayOf = ({ dd }: HometaxItemLine) => (isLater && dayOr(dd, day) > day ? day : dayOr(dd, day));
   const cells: XlsCell[] = [
     GENERAL_INVOICE,
-    digitsOf(date),
+    date,
     ...supplierCells,
     ...partyCells({
       bizNo: row.cBizNo,
@@ -148,7 +158,7 @@ function invoiceCells(row: HometaxExportRow, supplierCells: XlsCell[], present: 
   const lines = itemLinesOf(row);
   for (let place = 0; place < MAX_ITEMS; place++) {
     const line = lines[place];
-    cells.push(...(line ? itemCells(line, date.slice(8), row.itemLabel) : NO_ITEM));
+    cells.push(...(line ? itemCells(line, dayOf(line), row.itemLabel) : NO_ITEM));
   }
   cells.push(...NO_PAYMENT_SPLIT, row.receiptOrClaim);
   return cells;
@@ -158,7 +168,7 @@ export const cellValue = (cell: XlsCell) => (typeof cell === 'object' ? cell?.v 
 
 export function buildRowsMatrix(exportRows: readonly HometaxExportRow[], supplier: InvoiceSupplier) {
   const supplierCells = partyCells(supplier);
-  const present = today();
+  const present = digitsOf(today());
   const dataRows = exportRows.map((row) => invoiceCells(row, supplierCells, present));
   return {
     dataRows,

@@ -17,15 +17,15 @@ import { bold, button, buttons, card, paragraph, signedText } from '../../parts'
 import type { AiLedgerSpec, Message, MessageButton, Pill } from '../../types';
 import { itemText, KINDS, paymentWord } from './entry-facts';
 
-function amountText({ entry, isSales, amounts, creditUsed }: AiLedgerEntryResult) {
-  const { entryType, amount } = entry;
+function amountText(booked: AiLedgerEntryResult) {
+  const { entryType, isSales, supplyAmount, vatAmount, totalAmount, autoCreditAppliedAmt } = booked;
   if (isSettlement(entryType))
-    return [`• 금액: ${SETTLEMENT_KINDS[entryType].bookedAs}액 `, bold(formatWon(amount))];
-  const { supply, vat, total } = amounts;
+    return [`• 금액: ${SETTLEMENT_KINDS[entryType].bookedAs}액 `, bold(formatWon(totalAmount))];
+  const credit = `${isSales ? '선입' : '선지급'} ${formatWon(autoCreditAppliedAmt)}`;
   return [
-    `• 금액: 공급가 ${formatWon(supply)} + 부가세 ${formatWon(vat)} = `,
-    bold(formatWon(total)),
-    ...(creditUsed ? [` (기존 ${isSales ? '선입' : '선지급'} ${formatWon(creditUsed)} 자동충당!)`] : []),
+    `• 금액: 공급가 ${formatWon(supplyAmount)} + 부가세 ${formatWon(vatAmount)} = `,
+    bold(formatWon(totalAmount)),
+    ...(autoCreditAppliedAmt ? [` (기존 ${credit} 자동충당!)`] : []),
   ];
 }
 
@@ -38,12 +38,11 @@ const calendarButton = (id: string, isShown: boolean): MessageButton =>
   button(isShown ? '🙈 달력 숨김' : '📅 달력에도 표시', 'switchCalendar', { id }, 'ghost');
 
 export function renderCommittedCard(booked: AiLedgerEntryResult): string {
-  const { entry, event, party, isSales, amounts, balanceBefore, balanceAfter, waits } = booked;
-  const { entryType, date, showOnCalendar } = entry;
+  const { entry, ev, vendorName: party, isSales, totalAmount, beforeBalance, afterBalance, waits } = booked;
+  const { entryType, date, showOnCalendar } = booked;
   const { badge, balance, screen } = KINDS[entryType];
   const tone = isAdvance(entryType) ? 'primary' : 'success';
-  const sum = isSettlement(entryType) ? entry.amount : amounts.total;
-  const openBill = entry.editedId ? '' : noteOnOpenBill(event);
+  const openBill = entry.editedId ? '' : noteOnOpenBill(ev);
   say('hero', [
     paragraph([
       bold(`✅ [${party}] ${entry.editedId ? '거래를 고쳤습니다!' : '거래내역에 실제 반영했습니다!'}`),
@@ -54,8 +53,8 @@ export function renderCommittedCard(booked: AiLedgerEntryResult): string {
         `• 품목 / 적요: ${itemText(entry)}`,
         amountText(booked),
         [
-          `• 실제 ${balance}: ${signedText(balanceBefore, isSales)} → `,
-          bold(signedText(balanceAfter, isSales), balanceAfter < 0 ? 'primary' : 'danger'),
+          `• 실제 ${balance}: ${signedText(beforeBalance, isSales)} → `,
+          bold(signedText(afterBalance, isSales), afterBalance < 0 ? 'primary' : 'danger'),
         ],
         openBill !== '' && ['•', openBill],
       ),
@@ -70,22 +69,22 @@ export function renderCommittedCard(booked: AiLedgerEntryResult): string {
           { party, docType: 'combined_ledger_statement' },
           'confirm',
         ),
-      button('✏️ 전표 수정', 'openVoucher', { id: event.id }, 'ghost'),
-      calendarButton(event.id, showOnCalendar),
+      button('✏️ 전표 수정', 'openVoucher', { id: ev.id }, 'ghost'),
+      calendarButton(ev.id, showOnCalendar),
       {
         label: '🗑️ 방금 등록 취소',
         look: 'ghost',
         busyLabel: '⏳ 취소 중...',
         action: 'cancelEntry',
-        args: { id: event.id, entry },
+        args: { id: ev.id, entry },
       },
     ),
   ]);
   const done = entry.editedId ? '(으)로 고쳤습니다!' : ' 실제 반영 완료!';
-  showToast(`✅ [${party}] ${badge} ${formatWon(sum)}${done}${waits}`, 'success');
-  keepEntered({ id: event.id, entry });
-  void askIfBookedTwice(event);
-  return `거래내역 실제 반영 완료 [${party} / ${date} / ${entry.itemName} / ${formatWon(sum)} / 변경 후 ${balance} ${formatWon(balanceAfter)}]`;
+  showToast(`✅ [${party}] ${badge} ${formatWon(totalAmount)}${done}${waits}`, 'success');
+  keepEntered({ id: ev.id, entry });
+  void askIfBookedTwice(ev);
+  return `거래내역 실제 반영 완료 [${party} / ${date} / ${entry.itemName} / ${formatWon(totalAmount)} / 변경 후 ${balance} ${formatWon(afterBalance)}]`;
 }
 
 export async function cancelBooked(
@@ -105,8 +104,9 @@ export async function cancelBooked(
 }
 
 export async function switchCalendar({ id }: { id: string }, message: Message): Promise<void> {
-  const isShown = await toggleErpLedgerCalendarVisibilityFromAi(id);
-  if (isShown === undefined) return;
+  const switched = await toggleErpLedgerCalendarVisibilityFromAi(id);
+  if (!switched.ok) return;
+  const isShown = switched.showOnCalendar;
   changeMessage(message.id, ({ blocks }) => ({
     blocks: blocks.map((block) =>
       block.kind === 'card' && block.pills

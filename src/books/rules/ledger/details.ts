@@ -9,7 +9,7 @@ import { formatAmount, formatWon, splitVat, type VatBreakdown, wholeWon } from '
 import { TITLE_TAG } from '../../../korean/chat-message';
 import { methodIn, methodInTitle, storedMethod } from '../../../korean/money/payment-methods';
 import { wordsFor } from '../../../korean/vocabulary';
-import { sumOf, toNumber, toWon, vatModeOf } from '../amounts';
+import { storedVatMode, sumOf, toNumber, toWon, vatModeOf } from '../amounts';
 import {
   asNamedNow,
   bankBook,
@@ -105,6 +105,7 @@ function blankRow(event: CalendarEvent, data: LedgerData, isSales: boolean): Enr
     isPrepaidApplied: false,
     ledgerBook: resolveDefaultLedgerBook(event, data, isSales),
     vatMode: 'none',
+    taxMode: 'no_vat',
     isNoVat: true,
     isZeroMemo: false,
     isSettlementHistory: false,
@@ -319,6 +320,7 @@ export function getStatementDetails(event: CalendarEvent, isSales: boolean): Enr
   if (data.voucherType === 'opening_balance') readOpeningBalance(row, data, isSales);
   else if (marksVoucher(data, isSales)) readVoucher(row, data, isSales);
   else readStatement(row, data, isSales);
+  row.taxMode = storedVatMode(row.vatMode);
   return row;
 }
 
