@@ -47,15 +47,15 @@ export function kindsInLine(): readonly KindInLine[] {
 const partsOf = (name: string) => name.split(/[/·\s]+/).filter((part) => part.length >= 2);
 
 /**
- * The one kind that a job is of: its title's tag, or its category. The form proposes the first kind for each job, so the
- * words of the title count before that one.
+ * The one kind that a job is of: its category, also where the title still has the tag of a former one. The form proposes the
+ * first kind for each job, so the words of the title count before that one.
  */
 export function kindOfWork({ title = '', category = '' }: CalendarEvent, items: readonly WorkItem[]) {
   const isNamedIn = (text: string) => (item: WorkItem) =>
     partsOf(item.name).some((part) => text.includes(part));
   const kind =
-    items.find(({ name }) => title.includes(`[${name}]`)) ??
     items.slice(1).find(({ name }) => category === name) ??
+    items.find(({ name }) => title.includes(`[${name}]`)) ??
     items.find(isNamedIn(title)) ??
     items.find(isNamedIn(category));
   return kind?.name;

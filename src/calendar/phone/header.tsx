@@ -1,3 +1,4 @@
+import { useLayoutEffect } from 'preact/hooks';
 import { callCommand } from '../../core/command';
 import { calendarView, state } from '../../core/state';
 import { manualCloudSyncNow } from '../../core/sync';
@@ -24,9 +25,18 @@ import {
 import { chooseScope } from '../toolbar/toolbar';
 import { movePeriod, shownPeriodLabel, showToday } from '../views';
 
-function toggleSearch() {
-  if (!document.body.classList.toggle('m-search-open')) return;
-  setTimeout(() => document.getElementById('calendar-search')?.focus(), 60);
+const isSearchOpen = observable(false);
+
+function SearchButton() {
+  const isOpen = useObservable(isSearchOpen);
+  useClosing(() => isSearchOpen.set(false), isOpen);
+  useLayoutEffect(() => {
+    document.body.classList.toggle('m-search-open', isOpen);
+    if (isOpen) document.getElementById('calendar-search')?.focus();
+  }, [isOpen]);
+  return (
+    <Button id="m-btn-toggle-search" icon="🔍" title="검색" onClick={() => isSearchOpen.set(!isOpen)} />
+  );
 }
 
 function clearFilter() {
@@ -71,6 +81,8 @@ const TOOLS = [
   { key: 'settlement', label: '💰 장부·미수', isFinance: true },
   { key: 'designer_hub', label: '🎨 디자인소스' },
   { key: 'settings', label: '⚙️ 설정' },
+  { key: 'audit', label: '🛡️ 백업·변경이력' },
+  { key: 'manual', label: '📘 설명서' },
 ];
 
 const Tools = () => (
@@ -164,7 +176,7 @@ function Header() {
           오늘
         </SmallButton>
         <Button id="m-btn-next" icon="›" title="다음 기간" onClick={() => movePeriod(1)} />
-        <Button id="m-btn-toggle-search" icon="🔍" title="검색" onClick={toggleSearch} />
+        <SearchButton />
         <button id="m-btn-tools" class="chip" onClick={() => isSheetOpen.set(true)}>
           ☰ 도구
         </button>

@@ -21,6 +21,8 @@ export const webAddress = (address: string) => {
   const text = address.trim();
   return !text || HAS_SCHEME.test(text) ? text : `https://${text}`;
 };
+/** Neither a browser nor the members could open it: ftp://192.168.0.10 */
+export const isOtherAddress = (address: string) => /^(?!https?:)[a-z][a-z\d+.-]*:\/\//i.test(address.trim());
 export const domainOf = (url: string) => url.replace(/^https?:\/\/(www\.)?/i, '').split('/')[0]!;
 
 /** What the form takes, and what is kept of a stranger's site. */

@@ -13,7 +13,7 @@ import { getOrCreateDeviceId, isOwn } from '../records/author';
 import { refreshPublic, upsertPublicAuditRecord } from '../records/cloud';
 import { NOT_STORED, saySharing, sayTakenBack } from '../records/messages';
 import { savedNickname, writeJsonArr } from '../records/stores';
-import { type DesignerSite, sharedSiteOf, webAddress } from './site';
+import { type DesignerSite, isOtherAddress, sharedSiteOf, webAddress } from './site';
 
 export const HUB_MODAL = 'designer-pelmo-hub-modal';
 const OWN_SITES = 'zodaz_designer_custom_sites_v1';
@@ -154,6 +154,8 @@ export const saveCustomDesignerSite = command('saveCustomDesignerSite', async ()
   const name = given.name.trim();
   if (!name) return showToast('🏷️ 사이트·소스 이름을 입력해 주세요!', 'warn');
   if (!given.url.trim()) return showToast('🌐 인터넷 주소(URL)를 입력해 주세요!', 'warn');
+  if (isOtherAddress(given.url))
+    return showToast('🌐 http:// 또는 https://로 시작하는 웹사이트 주소만 저장할 수 있습니다.', 'warn');
   const nickname = given.nickname.trim() || savedNickname('tekvo_lounge_nickname') || '간판 디자이너';
   const isPrivate = given.visibility === 'private';
   const id = uuid();

@@ -173,10 +173,13 @@ export async function showNextNote(): Promise<void> {
   if (next && !openNote.get()) showClientAdminNotePopup(next);
 }
 
+/** The note that is being answered in this window. */
+let answering = '';
+
 /** It was read or answered in another window, or by a colleague. */
 function closeIfRead(): void {
   const shown = openNote.get();
-  if (!shown || isUnread(notes.get().find(({ id }) => id === shown.id) ?? shown)) return;
+  if (!shown || shown.id === answering || isUnread(notes.get().find(({ id }) => id === shown.id) ?? shown)) return;
   if (replyTo(shown).trim())
     showToast('💌 이 쪽지는 다른 창이나 기기에서 확인했습니다. 쓰시던 답장은 쪽지함에 있습니다.');
   closeModal(NOTE_POPUP);
@@ -249,7 +252,9 @@ export const typeReply = ({ id }: AdminDirectNote, text: string) => replies.patc
 
 /** Sends the reply and says how it went. */
 export async function sendReply(note: AdminDirectNote, success: string): Promise<boolean> {
+  answering = note.id;
   const isSent = await markNoteAsReadOnServer(note, replyTo(note));
+  answering = '';
   if (isSent) typeReply(note, '');
   showToast(isSent ? success : NOT_SENT, isSent ? 'success' : 'warn');
   return isSent;

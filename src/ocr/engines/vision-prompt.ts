@@ -1,3 +1,4 @@
+import { GIRO_CATEGORIES } from '../../books/documents/giro-categories';
 import { today } from '../../core/values/dates';
 import type { ScanInput } from '../engine';
 
@@ -65,7 +66,7 @@ export function buildKoreanReceiptVisionPrompt({ companyName, bizNo }: ScanInput
 
 5. 숫자: 사업자등록번호 10자리(예: 123-45-67890), 전화번호, 이메일, 금액은 인쇄된 그대로 정확히 읽습니다. "(단위: 천원)"처럼 단위가 적혀 있으면 금액을 원으로 바꿉니다.
 
-6. 고지서: giroCategory는 "highway_toll", "fine_penalty", "tax_national_local", "health_insurance", "utility_power_gas", "telecom_rental", "dues_maint", "other_giro" 중 하나입니다. 납부기한(dueDate), 납기 내 금액(totalAmount), 납기 후 금액(afterDueAmount), 전자납부번호(electronicPayNo), 가상계좌(virtualAccount), 차량번호(vehicleNo)도 추출합니다.
+6. 고지서: giroCategory는 ${GIRO_CATEGORIES.map((key) => `"${key}"`).join(', ')} 중 하나입니다. 납부기한(dueDate), 납기 내 금액(totalAmount), 납기 후 금액(afterDueAmount), 전자납부번호(electronicPayNo), 가상계좌(virtualAccount), 차량번호(vehicleNo)도 추출합니다.
 
 7. 날짜와 증빙: 오늘은 ${today()}입니다. 연도가 인쇄되지 않은 날짜는 오늘과 가장 가까운 해로 적습니다. taxStatus는 문서 제목이 (전자)세금계산서나 면세 계산서일 때만 "issued", 카드 영수증이면 "card", 현금영수증이면 "cash_receipt", 그 밖의 문서(거래명세표, 견적서, 납품서, 간이영수증)이면 "unissued"입니다. isPaid는 간이영수증이거나 "현금 받음", "완납", "이 금액을 영수함"처럼 대금을 치렀다고 적혀 있을 때만 true이고("영수/청구"가 함께 인쇄되어 있으면 영수에 표시된 때만), isQuote는 문서 제목이 견적서일 때만 true입니다.
 

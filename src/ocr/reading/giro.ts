@@ -1,4 +1,5 @@
 /** Public notices and bills with a due date: tolls, fines, taxes, insurance, utilities. */
+import type { GiroCategory } from '../../books/documents/giro-categories';
 import { isMisread } from '../../books/party/whose-paper';
 import { withoutSpaces } from '../../core/values/text';
 import { findOnlyAmount } from './amounts';
@@ -23,7 +24,7 @@ const carrierIn = (text: string) => {
   return read && CARRIERS.find((name) => name.endsWith(read));
 };
 
-const giroMatchRules: readonly { category: string; issuer: string; words: RegExp }[] = [
+const giroMatchRules: readonly { category: GiroCategory; issuer: string; words: RegExp }[] = [
   {
     category: 'highway_toll',
     issuer: '한국도로공사',

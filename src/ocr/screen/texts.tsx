@@ -1,5 +1,6 @@
 /** What the studio's labels say for each kind of document. */
 import type { ComponentChildren } from 'preact';
+import { GIRO_CATEGORIES, type GiroCategory } from '../../books/documents/giro-categories';
 import { Icon, type Option } from '../../ui';
 import type { DocMode } from '../reading/document';
 
@@ -153,18 +154,19 @@ export const MODES: readonly Option<DocMode>[] = [
   },
 ];
 
-export const GIRO_CHOICES = [
-  { value: 'highway_toll', label: '🛣️ 고속도로 통행료 · 하이패스' },
-  { value: 'fine_penalty', label: '🚔 교통 범칙금 · 주정차 과태료' },
-  { value: 'tax_national_local', label: '🏛️ 세금 (국세·지방세·자동차세·부가세)' },
-  { value: 'health_insurance', label: '🏥 건강보험 · 국민연금 · 4대보험' },
-  { value: 'utility_power_gas', label: '⚡ 전기 · 상하수도 · 도시가스' },
-  { value: 'telecom_rental', label: '📡 통신비 · 정수기/복합기 렌탈' },
-  { value: 'dues_maint', label: '🏢 건물관리비 · 협회비 · 조합비' },
-  { value: 'other_giro', label: '📄 기타 지로 · 고지서' },
-];
+const BILLS: Record<GiroCategory, string> = {
+  highway_toll: '🛣️ 고속도로 통행료 · 하이패스',
+  fine_penalty: '🚔 교통 범칙금 · 주정차 과태료',
+  tax_national_local: '🏛️ 세금 (국세·지방세·자동차세·부가세)',
+  health_insurance: '🏥 건강보험 · 국민연금 · 4대보험',
+  utility_power_gas: '⚡ 전기 · 상하수도 · 도시가스',
+  telecom_rental: '📡 통신비 · 정수기/복합기 렌탈',
+  dues_maint: '🏢 건물관리비 · 협회비 · 조합비',
+  other_giro: '📄 기타 지로 · 고지서',
+};
+export const GIRO_CHOICES = GIRO_CATEGORIES.map((value) => ({ value, label: BILLS[value] }));
 
-export const GIRO_PRESETS = [
+export const GIRO_PRESETS: readonly { label: string; issuer: string; category: GiroCategory }[] = [
   { label: '🛣️ 도로공사', issuer: '한국도로공사', category: 'highway_toll' },
   { label: '🚔 과태료/범칙금', issuer: '경찰청(교통과태료)', category: 'fine_penalty' },
   { label: '🏥 건강보험', issuer: '국민건강보험공단', category: 'health_insurance' },

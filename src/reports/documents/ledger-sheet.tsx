@@ -10,6 +10,7 @@ import {
   settledBy,
   sumOfClosings,
 } from '../../books/rules/ledger/details';
+import type { StatementDetails } from '../../books/rules/types';
 import { amountOrDash, formatAmount } from '../../core/values/money';
 import { cx } from '../../ui';
 import { type ErpPrintContext, type ReportRow, requestedSum } from '../context';
@@ -33,29 +34,50 @@ import {
 import { itemLinesOf, memoForParty, partyPrefix, summaryName } from './lines';
 import { periodOf, type ReportKind, type SheetProps, titleWithPeriod } from './report';
 
-const DETAIL_COLUMNS: ColumnHead[] = [
-  ['거래일자', 66],
-  ['구분', 36],
-  ['품목명 및 적요'],
-  ['수량', 32],
-  ['단가', 66, 'num'],
-  ['공급가액', 68, 'num'],
-  ['세액', 58, 'num'],
-  ['거래합계', 70, 'num'],
-  ['결제액', 64, 'num'],
-  ['누적잔액', 74, 'num'],
-];
+type Column =
+  | 'date'
+  | 'kind'
+  | 'name'
+  | 'qty'
+  | 'price'
+  | 'supply'
+  | 'tax'
+  | 'total'
+  | 'paid'
+  | 'balance';
+type Columns = Readonly<Partial<Record<Column, ColumnHead>>>;
 
-const SIMPLE_COLUMNS: ColumnHead[] = [
-  ['거래일자', 78],
-  ['구분', 48],
-  ['품목명 및 적요'],
-  ['공급가액', 80, 'num'],
-  ['세액', 66, 'num'],
-  ['거래합계', 84, 'num'],
-  ['결제액', 80, 'num'],
-  ['누적잔액', 88, 'num'],
-];
+const DETAIL_COLUMNS: Columns = {
+  date: ['거래일자', 66],
+  kind: ['구분', 36],
+  name: ['품목명 및 적요'],
+  qty: ['수량', 32],
+  price: ['단가', 66, 'num'],
+  supply: ['공급가액', 68, 'num'],
+  tax: ['세액', 58, 'num'],
+  total: ['거래합계', 70, 'num'],
+  paid: ['결제액', 64, 'num'],
+  balance: ['누적잔액', 74, 'num'],
+};
+
+const SIMPLE_COLUMNS: Columns = {
+  date: ['거래일자', 78],
+  kind: ['구분', 48],
+  name: ['품목명 및 적요'],
+  supply: ['공급가액', 80, 'num'],
+  tax: ['세액', 66, 'num'],
+  total: ['거래합계', 84, 'num'],
+  paid: ['결제액', 80, 'num'],
+  balance: ['누적잔액', 88, 'num'],
+};
+
+const columnsOf = (isDetailed: boolean) => (isDetailed ? DETAIL_COLUMNS : SIMPLE_COLUMNS);
+const keysOf = (columns: Columns) => Object.keys(columns) as Column[];
+const widthOf = (columns: Columns) => keysOf(columns).length;
+
+/** A cell belongs to its column: every row has one for each column of either report. */
+const inColumns = (columns: Columns, cells: Readonly<Record<Column, ComponentChildren>>) =>
+  keysOf(columns).map((column) => cells[column]);
 
 const tagCell = (text: string, type: string) => (
   <td class="tag-cell">
@@ -73,21 +95,31 @@ function typeCell(row: ReportRow, isSales: boolean) {
   return isSales ? tagCell('출고', 'out') : tagCell('입고', 'in');
 }
 
-const dashes = (count: number) => Array.from({ length: count }, () => numberCell('-'));
-const blanks = (count: number) => Array.from({ length: count }, () => <td />);
+const dash = numberCell('-');
+const NO_AMOUNTS = { supply: dash, tax: dash, total: dash };
 
 const carryRow = ({ startDate, carry }: ErpPrintContext, isDetailed: boolean) => (
   <tr class="carry-row">
-    <td class="date">
-      {startDate}
-      <div class="second-line">이전 이월</div>
-    </td>
-    {tagCell('이월', 'carry')}
-    {textCell(`전기이월 기초잔액 (${formatAmount(carry.count)}건 누적)`)}
-    {dashes(isDetailed ? 6 : 4)}
-    {numberCell(carry.rawUnpaid)}
+    {inColumns(columnsOf(isDetailed), {
+      date: (
+        <td class="date">
+          {startDate}
+          <div class="second-line">이전 이월</div>
+        </td>
+      ),
+      kind: tagCell('이월', 'carry'),
+      name: textCell(`전기이월 기초잔액 (${formatAmount(carry.count)}건 누적)`),
+      ...{ qty: dash, price: dash, ...NO_AMOUNTS, paid: dash },
+      balance: numberCell(carry.rawUnpaid),
+    })}
   </tr>
 );
+
+const amountCells = (row: StatementDetails) => ({
+  supply: numberCell(row.supplyAmount),
+  tax: numberCell(row.vatAmount),
+  total: numberCell(row.totalAmount, 'strong'),
+});
 
 /** In a period without statements, the customer still learns what the balance is made of. */
 function carriedRows(context: ErpPrintContext, isDetailed: boolean) {
@@ -98,20 +130,21 @@ function carriedRows(context: ErpPrintContext, isDetailed: boolean) {
     balance += row.unpaidAmount;
     return (
       <tr key={row.id} class="carried-row">
-        <td class="date">{row.date}</td>
-        {tagCell(`이월${unpaid}`, 'carry')}
-        {textCell(partyPrefix(context, row.vendorName) + summaryName(row, `${unpaid}내역`))}
-        {isDetailed && [textCell(row.items.length, 'center'), numberCell('-')]}
-        {numberCell(row.supplyAmount)}
-        {numberCell(row.vatAmount)}
-        {numberCell(row.totalAmount, 'strong')}
-        {numberCell(amountOrDash(row.paidAmount), 'paid')}
-        {numberCell(balance, 'strong carried')}
+        {inColumns(columnsOf(isDetailed), {
+          date: <td class="date">{row.date}</td>,
+          kind: tagCell(`이월${unpaid}`, 'carry'),
+          name: textCell(partyPrefix(context, row.vendorName) + summaryName(row, `${unpaid}내역`)),
+          qty: textCell(row.items.length, 'center'),
+          price: dash,
+          ...amountCells(row),
+          paid: numberCell(amountOrDash(row.paidAmount), 'paid'),
+          balance: numberCell(balance, 'strong carried'),
+        })}
       </tr>
     );
   });
   return [
-    <WideRow class="notice-row" span={isDetailed ? 10 : 8}>
+    <WideRow class="notice-row" span={widthOf(columnsOf(isDetailed))}>
       {`📌 당기(${periodOf(context)}) 신규 거래 없음 — 아래는 현재 ${unpaid}잔액 ₩${formatAmount(carry.unpaid)} 의 상세 ${unpaid}내역 (${rows.length}건) 입니다.`}
     </WideRow>,
     rows,
@@ -125,28 +158,29 @@ function statementRow(row: ReportRow, context: ErpPrintContext, isDetailed: bool
   const memo = memoOf(row, context);
   return (
     <tr class={cx('voucher-group-start', isVoucher && 'settle-row')}>
-      <td class="date">{row.date}</td>
-      {typeCell(row, context.isSales)}
-      {textCell(
-        <>
-          {partyPrefix(context, row.vendorName) + summaryName(row)}
-          {memo && <small>{` (${memo})`}</small>}
-        </>,
-      )}
-      {isDetailed && dashes(2)}
-      {isVoucher && !row.totalAmount
-        ? dashes(3)
-        : [numberCell(row.supplyAmount), numberCell(row.vatAmount), numberCell(row.totalAmount, 'strong')]}
-      {numberCell(amountOrDash(settledBy(row)), 'strong paid')}
-      {numberCell(row._runBal, 'strong')}
+      {inColumns(columnsOf(isDetailed), {
+        date: <td class="date">{row.date}</td>,
+        kind: typeCell(row, context.isSales),
+        name: textCell(
+          <>
+            {partyPrefix(context, row.vendorName) + summaryName(row)}
+            {memo && <small>{` (${memo})`}</small>}
+          </>,
+        ),
+        ...{ qty: dash, price: dash },
+        ...(isVoucher && !row.totalAmount ? NO_AMOUNTS : amountCells(row)),
+        paid: numberCell(amountOrDash(settledBy(row)), 'strong paid'),
+        balance: numberCell(row._runBal, 'strong'),
+      })}
     </tr>
   );
 }
 
 const noteRow = (text: string) => (
   <tr class="note-row">
-    {blanks(2)}
-    <td colSpan={8} contentEditable>{`└ ${text}`}</td>
+    <td />
+    <td />
+    <td colSpan={widthOf(DETAIL_COLUMNS) - 2} contentEditable>{`└ ${text}`}</td>
   </tr>
 );
 
@@ -159,26 +193,18 @@ function itemRows(row: ReportRow, context: ErpPrintContext) {
     const spec = line.spec.replace(/원장\s*통합\s*전표/g, '').trim();
     return [
       <tr key={index} class={isFirst ? 'voucher-group-start' : undefined}>
-        {isFirst ? (
-          <>
-            <td class="date">{row.date}</td>
-            {typeCell(row, context.isSales)}
-          </>
-        ) : (
-          blanks(2)
-        )}
-        {textCell([name, specification(spec)], isFirst ? 'medium' : undefined)}
-        {quantityCell(line)}
-        {numberCell(amountOrDash(line.unitPrice))}
-        {numberCell(line.supply)}
-        {numberCell(line.tax)}
-        {isFirst
-          ? [
-              numberCell(row.totalAmount, 'strong'),
-              numberCell(paid || '', 'strong paid'),
-              numberCell(row._runBal, 'strong'),
-            ]
-          : blanks(3)}
+        {inColumns(DETAIL_COLUMNS, {
+          date: isFirst ? <td class="date">{row.date}</td> : <td />,
+          kind: isFirst ? typeCell(row, context.isSales) : <td />,
+          name: textCell([name, specification(spec)], isFirst ? 'medium' : undefined),
+          qty: quantityCell(line),
+          price: numberCell(amountOrDash(line.unitPrice)),
+          supply: numberCell(line.supply),
+          tax: numberCell(line.tax),
+          total: isFirst ? numberCell(row.totalAmount, 'strong') : <td />,
+          paid: isFirst ? numberCell(paid || '', 'strong paid') : <td />,
+          balance: isFirst ? numberCell(row._runBal, 'strong') : <td />,
+        })}
       </tr>,
       context.includeMemo && line.note && noteRow(line.note),
     ];
@@ -196,21 +222,21 @@ function LedgerTable({ context, isDetailed, ending }: TableProps) {
   const { rows, since, carry, carryUnpaidRows, finalBalance, credit, periodBalance } = context;
   const balance = since.length ? periodBalance : finalBalance - credit;
   const isEmpty = !rows.length && !since.length;
-  const columns = isDetailed ? DETAIL_COLUMNS : SIMPLE_COLUMNS;
-  const foot = (
-    <>
-      <td class="center" colSpan={isDetailed ? 5 : 3}>{`당 기 합 계 (총 ${formatAmount(rows.length)}건)`}</td>
-      {numberCell(context.supplySum)}
-      {numberCell(context.vatSum)}
-      {numberCell(context.totalSum)}
-      {numberCell(context.paidSum + sumOfClosings(context.closings), 'paid')}
-      {numberCell(`₩${formatAmount(balance)}`, 'grand')}
-    </>
-  );
+  const columns = columnsOf(isDetailed);
+  const beforeSums = keysOf(columns).indexOf('supply');
+  const foot = inColumns(columns, {
+    date: <td class="center" colSpan={beforeSums}>{`당 기 합 계 (총 ${formatAmount(rows.length)}건)`}</td>,
+    ...{ kind: null, name: null, qty: null, price: null },
+    supply: numberCell(context.supplySum),
+    tax: numberCell(context.vatSum),
+    total: numberCell(context.totalSum),
+    paid: numberCell(context.paidSum + sumOfClosings(context.closings), 'paid'),
+    balance: numberCell(`₩${formatAmount(balance)}`, 'grand'),
+  });
   return (
     <ItemsTable
       class={isDetailed ? 'ledger-detail-table' : undefined}
-      columns={columns}
+      columns={Object.values(columns)}
       foot={foot}
       ending={ending}
     >
@@ -220,7 +246,7 @@ function LedgerTable({ context, isDetailed, ending }: TableProps) {
         isDetailed && !isVoucherRow(row) ? itemRows(row, context) : statementRow(row, context, isDetailed),
       )}
       {isEmpty && !carry.unpaid && (
-        <WideRow class="empty-row" span={columns.length}>
+        <WideRow class="empty-row" span={widthOf(columns)}>
           선택한 기간에 거래 내역이 없습니다.
         </WideRow>
       )}
@@ -234,7 +260,7 @@ function PaymentsSince({ context, ending }: Omit<TableProps, 'isDetailed'>) {
   return (
     <>
       <SectionHeading>{`기간 이후 ${isSales ? '입금' : '지급'} (위 합계에 넣지 않음)`}</SectionHeading>
-      <ItemsTable columns={SIMPLE_COLUMNS} ending={ending}>
+      <ItemsTable columns={Object.values(SIMPLE_COLUMNS)} ending={ending}>
         {since.map((row) => statementRow(row, context, false))}
       </ItemsTable>
     </>

@@ -193,6 +193,9 @@ export const pushExternalDraftsToProofStudio = command(
   },
 );
 
+/** A picture from the clipboard has only the browser's word for it. */
+const nameOf = (file: File) => file.name.replace(/\.[^.]*$/, '').replace(/^image$/i, '');
+
 /** Returns how many drafts were added. */
 export const onDpsFilesSelected = command(
   'onDpsFilesSelected',
@@ -200,7 +203,7 @@ export const onDpsFilesSelected = command(
     const pictures = [...(files ?? [])].filter(({ type }) => type.startsWith('image/'));
     let added = 0;
     for (const file of pictures) {
-      const label = file.name.replace(/\.[^.]*$/, '');
+      const label = nameOf(file);
       if (await appendDpsDraftItem(file, { label, spec: extractAutoSpecFromFilename(label) })) added++;
     }
     warnOfUnread(pictures.length - added);
