@@ -73,7 +73,9 @@ const BriefingRow = ({ event }: { event: CalendarEvent }) => (
       {isShared(event) ? '[공용]' : '[개인]'} {categoryOf(event)}
     </td>
     <td style={CELL}>{timeRangeOf(event)}</td>
-    <td style={{ ...CELL, fontWeight: 'bold' }}>{event.title}</td>
+    <td style={CELL}>
+      <b>{event.title}</b>
+    </td>
     <td style={{ ...CELL, color: GREY, whiteSpace: 'pre-line' }}>{event.description || '-'}</td>
   </tr>
 );

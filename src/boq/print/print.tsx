@@ -35,7 +35,7 @@ function reportHtml(mode: PrintMode, project: BoqProject, result: BoqCostResult,
       )}
     </>,
     {
-      title,
+      title: `${title} ${isCivilian ? '민간 견적서' : '관급 내역서'}`,
       landscape: !isCivilian,
       css: `${themeCss(theme)}@page{margin:10mm 9mm 12mm 9mm}${css}`,
     },

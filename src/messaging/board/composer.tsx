@@ -117,7 +117,7 @@ function placeholderOf(tab: BoardTab): string {
 
 export function Composer({ tab }: { tab: BoardTab }) {
   const draft = draftOn(tab);
-  useObservable(draft);
+  const { text, picture } = useObservable(draft);
   useEmitter(userChanged);
   const attach = async ([file]: File[], from?: 'paste' | 'drop') => {
     if (await attachTo(draft, file)) sayAttached(from);
@@ -125,13 +125,12 @@ export function Composer({ tab }: { tab: BoardTab }) {
   const { isOver, areaProps } = usePictureIntake(attach);
   const height = numberSetting(INPUT_HEIGHT.key, INPUT_HEIGHT.field, 0);
   const isNote = tab === 'dm';
-  const [isResting, setResting] = useState(true);
+  const [isLeft, setLeft] = useState(true);
   const area = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => {
     // Not when it loses the focus: what stands below would move under the press.
     const restAfterClick = ({ target }: Event) => {
-      const { text, picture } = draftOn(tab).get();
-      if (!text && !picture && !area.current!.contains(target as Node)) setResting(true);
+      if (!area.current!.contains(target as Node)) setLeft(true);
     };
     document.addEventListener('click', restAfterClick);
     return () => document.removeEventListener('click', restAfterClick);
@@ -140,9 +139,9 @@ export function Composer({ tab }: { tab: BoardTab }) {
     <div
       ref={area}
       id="memo-composer-wrap"
-      class={cx(isNote && 'is-note', isResting && 'resting', isOver && 'over')}
+      class={cx(isNote && 'is-note', isLeft && !text && !picture && 'resting', isOver && 'over')}
       style={{ '--composer-bg': isNote ? undefined : normalizePostitColor(state.selectedPostitColor) }}
-      onFocusIn={() => setResting(false)}
+      onFocusIn={() => setLeft(false)}
       {...areaProps}
     >
       {isNote && <Recipient />}

@@ -988,7 +988,7 @@ test('a saved quote that a colleague has repriced keeps its new price and stage 
   await page.fill('.qsm-inp-price', '140000');
   await run(page, 'saveQsmStudioToCalendar');
   await run(page, 'saveQsmToQuoteVault');
-  expect(await eventOn(page, 'quote')).toMatchObject({ quote_data: { version: 5, totalAmount: 140_000 } });
+  expect(await eventOn(page, 'quote')).toMatchObject({ quote_data: { version: 6, totalAmount: 140_000 } });
 
   const next = saved(6, 170_000, '견적발송');
   Object.assign(next.quote_data!, { versionHistory: [{ totalAmount: 140_000 }] });

@@ -111,7 +111,7 @@ export const printDesignProofCardA4 = cardCommand('printDesignProofCardA4', asyn
   const picture = (await drawnProof()).toDataURL('image/jpeg', 0.95);
   openInAppPrintableViewer(
     paperHtml(picture, '디자인 시안 제안서', false),
-    '디자인 시안 제안서 A4 인쇄 / PDF',
+    `${dpsState.get().client} 디자인 시안 제안서 A4 인쇄 / PDF`.trim(),
     { print: true, showsMoney: dpsState.get().showsPrices },
   );
 });

@@ -128,7 +128,8 @@ function NumericInput(props: NumberProps & { parse: (text: string) => number | u
         onFocus?.(event);
       }}
       onKeyDown={(event) => {
-        if (isEnter(event) && !isUnread) setTyped(null);
+        // A quantity's unit ("80㎡") is read when the field is left.
+        if (isEnter(event) && !isUnread && parse === readMoneyField) setTyped(null);
         onKeyDown?.(event);
       }}
       onBlur={(event) => {
