@@ -34,9 +34,7 @@ function SearchButton() {
     document.body.classList.toggle('m-search-open', isOpen);
     if (isOpen) document.getElementById('calendar-search')?.focus();
   }, [isOpen]);
-  return (
-    <Button id="m-btn-toggle-search" icon="🔍" title="검색" onClick={() => isSearchOpen.set(!isOpen)} />
-  );
+  return <Button id="m-btn-toggle-search" icon="🔍" title="검색" onClick={() => isSearchOpen.set(!isOpen)} />;
 }
 
 function clearFilter() {

@@ -179,7 +179,8 @@ let answering = '';
 /** It was read or answered in another window, or by a colleague. */
 function closeIfRead(): void {
   const shown = openNote.get();
-  if (!shown || shown.id === answering || isUnread(notes.get().find(({ id }) => id === shown.id) ?? shown)) return;
+  if (!shown || shown.id === answering || isUnread(notes.get().find(({ id }) => id === shown.id) ?? shown))
+    return;
   if (replyTo(shown).trim())
     showToast('💌 이 쪽지는 다른 창이나 기기에서 확인했습니다. 쓰시던 답장은 쪽지함에 있습니다.');
   closeModal(NOTE_POPUP);

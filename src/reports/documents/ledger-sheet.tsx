@@ -34,17 +34,7 @@ import {
 import { itemLinesOf, memoForParty, partyPrefix, summaryName } from './lines';
 import { periodOf, type ReportKind, type SheetProps, titleWithPeriod } from './report';
 
-type Column =
-  | 'date'
-  | 'kind'
-  | 'name'
-  | 'qty'
-  | 'price'
-  | 'supply'
-  | 'tax'
-  | 'total'
-  | 'paid'
-  | 'balance';
+type Column = 'date' | 'kind' | 'name' | 'qty' | 'price' | 'supply' | 'tax' | 'total' | 'paid' | 'balance';
 type Columns = Readonly<Partial<Record<Column, ColumnHead>>>;
 
 const DETAIL_COLUMNS: Columns = {
