@@ -64,18 +64,16 @@ export const NO_RIGHT =
 export const NOT_SAVED_YET =
   '화면에는 반영되었지만 이 기기에 아직 저장되지 않았습니다. 저장 공간을 확인해 주세요. 다시 입력하지 않으셔도 됩니다.';
 
-/** The party's own mode counts where none was named. */
-function namedMode({ vatMode, vendorName }: AiLedgerSpec): VatMode | undefined {
-  if (vatMode === 'auto') return undefined;
-  return vatMode === 'inclusive' ? vatModeOfWhole(vendorName) : vatMode;
+/** The party's own mode counts where none was named, but what is bought costs what was said. */
+function vatModeOf({ vatMode, vendorName, entryType, itemName }: AiLedgerSpec): VatMode {
+  if (vatMode === 'inclusive') return vatModeOfWhole(vendorName);
+  if (vatMode !== 'auto') return vatMode;
+  const usual = usualVatMode(vendorName, entryType === 'sales', [itemName]);
+  return entryType === 'purchase' && usual === 'exclusive' ? 'inclusive' : usual;
 }
 
 /** What a sale or purchase comes to, where the VAT goes on top. */
-export const totalOf = (entry: AiLedgerSpec) =>
-  applyVatMode(
-    entry.amount,
-    namedMode(entry) ?? usualVatMode(entry.vendorName, entry.entryType === 'sales', [entry.itemName]),
-  ).total;
+export const totalOf = (entry: AiLedgerSpec) => applyVatMode(entry.amount, vatModeOf(entry)).total;
 
 /** The day on which the books hold it already, or the calendar a job of that price. */
 export function dayInBooks(entry: AiLedgerSpec): string | undefined {
@@ -129,7 +127,7 @@ function asLedgerEntry(entry: AiLedgerSpec, isEdited: boolean): LedgerEntry {
     party: entry.vendorName,
     date: entry.date,
     amount: entry.amount,
-    vatMode: namedMode(entry),
+    vatMode: vatModeOf(entry),
     memo: isPayment ? memo || itemName : memo,
     payStatus: entry.paid ? 'partial' : entry.paymentStatus,
     ...(entry.paid && { paid: entry.paid }),

@@ -374,6 +374,9 @@ function paymentIn(title: string, tags: string, job: string, prices: Prices, pri
       !isSettled &&
       notesOnPrice.every(({ start, end }) => MEANS_ALONE.test(nameless.slice(start, end)));
   const isPart = portions.length > 0 || hasRest || said.includes('part');
+  // "배너 8만원 완료" says so of the work.
+  const isOfWork = ({ start, end }: Span) => nameless.slice(start, end) === '완료';
+  const isOfMoney = said.length > notesOnPrice.filter(isOfWork).length;
   return {
     ...(receipt && { receipt }),
     ...(isMeansAlone && { isMeansAlone }),
@@ -381,7 +384,7 @@ function paymentIn(title: string, tags: string, job: string, prices: Prices, pri
     isPayment: said.length > 0 || isPart || !!receipt,
     isWhole: said.length > 0 && IS_WHOLE.test(title),
     // "현수막 총 55,000원", "현판 60만원 입금": no VAT comes on top.
-    isWholePrice: first.role === 'total' || ((said.length > 0 || isSettled) && !isPart && !parts[1]),
+    isWholePrice: first.role === 'total' || ((isOfMoney || isSettled) && !isPart && !parts[1]),
   };
 }
 

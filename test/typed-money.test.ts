@@ -1,0 +1,90 @@
+/**
+ * What somebody types is what is entered: by the first button, the same kind, party and sum in the job form, on the phone's
+ * line and at the assistant.
+ */
+import { beforeAll, expect, test, vi } from 'vitest';
+import { pressButton } from '../src/ai-secretary/button-actions';
+import { buttonsOn, clearConversation, conversation } from '../src/ai-secretary/conversation';
+import { handleUserCommand } from '../src/ai-secretary/pipeline';
+import { findLedgerRow } from '../src/books/rules/ledger/ledgers';
+import { bindEventAutomatics } from '../src/calendar/automatics/event-form';
+import { openMoney, takeMoney, voucherOf } from '../src/calendar/automatics/open-money';
+import { eventDraft } from '../src/calendar/event-modal/draft';
+import { saveEventFromModal } from '../src/calendar/event-modal/save';
+import { openMoneyIn, saveMobileQuickEvent } from '../src/calendar/phone/quick-add';
+import { state } from '../src/core/state';
+import { saveErpVoucher } from '../src/ledger/voucher/commands';
+import { openModals } from '../src/ui/modal/modal-stack';
+import { aClient, TODAY } from './fixtures';
+import { openJob } from './job-form';
+import { aDocument, booksOf } from './ledger';
+import { openFirm } from './no-page';
+
+// There is no disk in this process.
+vi.mock('../src/core/store', async (original) => ({
+  ...(await original<typeof import('../src/core/store')>()),
+  saveChangesNow: () => Promise.resolve(),
+}));
+
+vi.mock('../src/ui/modal/dialogs', async (original) => ({
+  ...(await original<typeof import('../src/ui/modal/dialogs')>()),
+  confirmAction: async () => true,
+}));
+
+beforeAll(() => {
+  vi.stubGlobal('localStorage', { getItem: () => null, setItem: () => null });
+  bindEventAutomatics();
+});
+
+const WAYS: Record<string, (text: string) => Promise<unknown>> = {
+  async form(title) {
+    openJob('', TODAY);
+    eventDraft.set({ title });
+    const [first] = openMoney(eventDraft.get());
+    if (first && !eventDraft.get().amount) takeMoney(first);
+    if (!first || !voucherOf(first, TODAY)) return saveEventFromModal();
+    openModals.set(['erp-voucher-modal']);
+    await saveErpVoucher();
+  },
+  phone: (line) => saveMobileQuickEvent(line, undefined, openMoneyIn(line)[0]),
+  async assistant(said) {
+    clearConversation();
+    await handleUserCommand(said);
+    const card = conversation.get().messages.at(-1)!;
+    const [first] = buttonsOn(card);
+    if (first?.action === 'bookEntry' || first?.action === 'commitEvent') await pressButton(card.id, first);
+  },
+};
+
+/** 푸른마트, 삼진자재 and 한솔한의원 are invoiced, 하늘카페 owes 230,000, and the firm owes 두솔시트 1,210,000. */
+function openBooks(): Set<string> {
+  const invoiced = ['푸른마트', '삼진자재', '한솔한의원'];
+  openFirm([
+    ...invoiced.map((client_name) => aClient({ client_name, biz_number: '123-45-67890' })),
+    ...['한빛상사', '하늘카페', '두솔시트'].map((client_name) => aClient({ client_name })),
+  ]);
+  state.selectedDate = TODAY;
+  const rows = booksOf(
+    aDocument('sales', 230_000, { party: '하늘카페', date: '2026-03-02' }),
+    aDocument('purchase', 1_210_000, { party: '두솔시트', date: '2026-03-02' }),
+  );
+  return new Set(rows.map(({ id }) => id));
+}
+
+test.each([
+  ['푸른마트 배너 시공 8만원 완료', 'sales 푸른마트 88000, 0 paid'],
+  ['푸른마트 배너 8만원 시공 완료', 'sales 푸른마트 88000, 0 paid'],
+  ['푸른마트 배너 8만원 입금 완료', 'sales 푸른마트 80000, 80000 paid'],
+  ['삼진자재 시트지 11만원 외상으로 샀어', 'purchase 삼진자재 110000, 0 paid'],
+])('"%s" books: %s', async (text, booked) => {
+  for (const [name, way] of Object.entries(WAYS)) {
+    const before = openBooks();
+    await way(text);
+    const rows = state.events.flatMap(({ id }) => (before.has(id) ? [] : (findLedgerRow(id) ?? [])));
+    const told = rows.map(
+      ({ voucherType, vendorName, totalAmount, receivedAmount }) =>
+        `${voucherType} ${vendorName} ${totalAmount}, ${receivedAmount} paid`,
+    );
+    expect(told, name).toEqual([booked]);
+  }
+});
