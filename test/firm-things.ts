@@ -216,14 +216,19 @@ export async function typeEverything(page: Page, word: string): Promise<void> {
   await reload(page);
 }
 
+/** What the page has of each thing, as text. */
+export async function everythingOn(page: Page): Promise<Record<string, string>> {
+  const found: Record<string, string> = {};
+  for (const [key, { read }] of things) found[key] = JSON.stringify(await read(page)) ?? '';
+  return found;
+}
+
 /** Which of these words the page has, for each thing. */
 export async function wordsOn(page: Page, words: readonly string[]): Promise<Record<string, string>> {
-  const found: Record<string, string> = {};
-  for (const [key, { read }] of things) {
-    const text = JSON.stringify(await read(page)) ?? '';
-    found[key] = words.filter((word) => text.includes(word)).join(' ');
-  }
-  return found;
+  const texts = Object.entries(await everythingOn(page));
+  return Object.fromEntries(
+    texts.map(([key, text]) => [key, words.filter((word) => text.includes(word)).join(' ')]),
+  );
 }
 
 /** What is missing there, and what should be. */

@@ -385,7 +385,10 @@ test('the code alone makes no administrator, costs a PC none of its own workspac
     .poll(async () => (await rowsOn(owner, 'users')).filter(({ role }) => role === 'manager'))
     .toHaveLength(2);
 
-  await run(pc, 'applyWorkspaceSwitch', ownCode, '', '', '관리자');
+  await run(pc, 'applyWorkspaceSwitch', ownCode, '', '', '김대표');
+  await shows(pc, '로그인 필요', 'VIEWER');
+  await pc.fill('#login-pin-input', '7777');
+  await pc.click('#btn-do-login');
   await shows(pc, '관리자', 'ADMIN');
 });
 

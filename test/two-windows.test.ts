@@ -74,8 +74,12 @@ test('both show the same firm, so that no paper bears the name of the other one'
   const other = await openOther(page);
   await run(page, 'saveQuoteSupplierConfig', { companyName: '한빛광고기획', bankAccount: '국민 111' });
   await run(page, 'applyWorkspaceSwitch', 'nv-second', '누브라인테리어', '', USERS.admin.name);
-  await says(page, "'한빛광고기획'의 상호·계좌·도장을 그대로 씁니다");
+  await page
+    .getByText("이전 캘린더에서 쓰던 '한빛광고기획'의 상호·계좌·도장을 이 캘린더에서도 쓸까요?")
+    .waitFor();
   await other.locator('#workspace-chip', { hasText: '누브라인테리어' }).waitFor();
+  for (const each of [page, other])
+    expect(await run(each, 'getQuoteSupplierConfig')).toMatchObject({ companyName: '', bankAccount: '' });
 });
 
 test('another firm is entered only after a question about what the other window would lose', async () => {

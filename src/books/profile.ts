@@ -1,13 +1,15 @@
 /** The firm's identity on its documents: a copy in localStorage, and one in a memo row of the workspace. */
 import { command } from '../core/command';
 import { derived } from '../core/data/derived';
-import { readLocal, removeLocal, writeLocal } from '../core/device/local-storage';
+import { ownsPlainKeys, readLocal, removeLocal, writeLocal } from '../core/device/local-storage';
 import { state } from '../core/state';
 import type { Memo, VatMode } from '../core/types';
 import { instant } from '../core/values/dates';
 import { isRecord, parseJson } from '../core/values/json';
 
 export const QUOTE_SUPPLIER_STORAGE_KEY = 'zodaz_quote_supplier_config_v2';
+/** The firm whose profile that is: another one on this device has nothing of it. */
+const OWNER_STORAGE_KEY = 'zodaz_quote_supplier_workspace';
 const OBSOLETE_STORAGE_KEY = 'tekvo_quote_supplier_config_v1';
 export const SUPPLIER_MEMO_SCOPE = 'supplier_cfg';
 
@@ -95,7 +97,13 @@ function parseProfile(json: string | null | undefined): SupplierConfig | undefin
 /** With logo and seal the text is about 100 KB, and lists ask for the default VAT mode row by row. */
 let lastRead: { json: string | null; profile?: SupplierConfig } = { json: null };
 
+function isOfThisFirm(): boolean {
+  const owner = readLocal(OWNER_STORAGE_KEY);
+  return owner ? owner === state.workspaceId : ownsPlainKeys(state.workspaceId);
+}
+
 export function readLocalProfile(): SupplierConfig | undefined {
+  if (!isOfThisFirm()) return undefined;
   const json = readLocal(QUOTE_SUPPLIER_STORAGE_KEY);
   if (json !== lastRead.json) lastRead = { json, profile: parseProfile(json) };
   return lastRead.profile && { ...lastRead.profile };
@@ -105,7 +113,9 @@ let writes = 0;
 
 export function writeLocalProfile(profile: SupplierConfig): boolean {
   writes++;
-  return writeLocal(QUOTE_SUPPLIER_STORAGE_KEY, JSON.stringify(profile));
+  if (!writeLocal(QUOTE_SUPPLIER_STORAGE_KEY, JSON.stringify(profile))) return false;
+  writeLocal(OWNER_STORAGE_KEY, state.workspaceId);
+  return true;
 }
 
 export const memoTime = (memo: Memo) => memo.updated_at || memo.created_at || '';

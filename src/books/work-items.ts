@@ -1,11 +1,15 @@
 /** The firm's own kinds of job: title tags, categories and counting pills. Its devices share them (`core/data/shared-lists.ts`). */
 import type { WorkItem } from '../../main/config-types';
 import { command } from '../core/command';
-import { firmListsRestored, readFirmList, writeFirmList } from '../core/device/firm-lists';
+import {
+  firmConfig,
+  firmListsRestored,
+  readFirmList,
+  saveFirmConfig,
+  writeFirmList,
+} from '../core/device/firm-lists';
 import { emitter } from '../core/emitter';
-import { saveHostConfig } from '../core/host';
 import { refuse } from '../core/refuse';
-import { state } from '../core/state';
 import { showToast } from '../core/toast';
 import type { CalendarEvent } from '../core/types';
 import { DEFAULT_WORK_ITEMS, KINDS_IN_LINE } from './work-kinds';
@@ -22,7 +26,7 @@ const isWorkItemList = (list: unknown): list is WorkItem[] =>
   Array.isArray(list) && list.length > 0 && list.every((item) => typeof item?.name === 'string');
 
 export const getWorkItems = command('getWorkItems', (): WorkItem[] => {
-  const list = [readFirmList(KEY), state.config.workItems].find(isWorkItemList) ?? DEFAULT_WORK_ITEMS;
+  const list = [readFirmList(KEY), firmConfig()?.workItems].find(isWorkItemList) ?? DEFAULT_WORK_ITEMS;
   return list.map((item) => ({ ...item, icon: item.icon || DEFAULT_ICON }));
 });
 
@@ -69,7 +73,7 @@ export const saveWorkItems = command('saveWorkItems', async (items: readonly Wor
       'error',
     );
   workItemsChanged.emit();
-  await saveHostConfig({ workItems: [...items] });
+  await saveFirmConfig({ workItems: [...items] });
   return true;
 });
 

@@ -25,6 +25,9 @@ const removedKey = (): StoredKey => `zodaz_removed_user_${state.workspaceId}`;
 /** Stands in while nobody is logged in. With no current user at all, every right would count as held. */
 export const NOBODY: WorkspaceUser = Object.freeze({ id: '', name: '로그인 필요', role: 'viewer' });
 
+/** Before a firm is opened to somebody who has to enter his PIN there first. */
+export const forgetUser = () => void writeLocal(CURRENT, LOGGED_OUT);
+
 export const isLoggedOut = () => state.currentUser === NOBODY;
 
 /** The account of this device's user has been deleted. */

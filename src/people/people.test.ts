@@ -295,9 +295,9 @@ test('no account without a PIN, no backup and no other calendar is a way out of 
 });
 
 test.each([
-  ['an employee, by way of a calendar of his own', staff.id, '이직원', admin.name],
-  ['whoever was logged out, under a new name', 'none', '로그인 필요', '새사람'],
-])('%s, becomes no administrator at the owner’s PC', async (_, id, name, typed) => {
+  ['an employee, by way of a calendar of his own', staff.id, admin.name],
+  ['whoever was logged out, under a new name', 'none', '새사람'],
+])('%s, becomes no administrator at the owner’s PC', async (_, id, typed) => {
   const page = await openPage({ users, storage: { zodaz_current_user_id: id } });
   if (id === staff.id) {
     await logIn(page, staff.id, '3333');
@@ -305,7 +305,7 @@ test.each([
   }
   await run(page, 'applyWorkspaceSwitch', WORKSPACE, '', '', typed);
   await page.waitForSelector('#login-modal');
-  expect(await chip(page)).toContain(name);
+  expect(await chip(page)).toContain('로그인 필요');
   expect((await rowsOn(page, 'users')).filter(({ role }) => role === 'admin')).toHaveLength(1);
   expect(await seesMoney(page)).toBe(false);
 });

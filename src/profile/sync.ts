@@ -15,21 +15,17 @@ import {
 import { command } from '../core/command';
 import { changeRows, type SaveOutcome } from '../core/data/rows';
 import { saveSettingsRow } from '../core/data/settings-row';
-import { readLocal, removeLocal, writeLocal } from '../core/device/local-storage';
+import { removeLocal } from '../core/device/local-storage';
 import { emitter } from '../core/emitter';
 import { refuse } from '../core/refuse';
 import { state } from '../core/state';
-import { hasProvenFinance, isOwnerDevice } from '../core/sync/transfer/owner';
-import { showToast } from '../core/toast';
+import { hasProvenFinance } from '../core/sync/transfer/owner';
 import { requireFinance } from '../core/user/rights';
 import { instant, now } from '../core/values/dates';
 import { uuidFromText } from '../core/values/ids';
 import { recordProfileChange, recordProfileReset } from './history';
 
 export const PROFILE_PURPOSE = '우리 회사 업체정보·입금계좌 설정';
-
-/** The workspace that the local copy was last saved in or settled with. */
-const PROFILE_WORKSPACE_KEY = 'zodaz_quote_supplier_workspace';
 
 export const profileChanged = emitter();
 
@@ -59,7 +55,6 @@ const pushQuoteSupplierConfigToCloud = command(
 
 function keepLocally(profile: SupplierConfig): boolean {
   if (!writeLocalProfile(profile)) return false;
-  writeLocal(PROFILE_WORKSPACE_KEY, state.workspaceId);
   profileChanged.emit();
   return true;
 }
@@ -98,43 +93,23 @@ export function clearSupplierProfile(): Promise<SaveOutcome> {
   return outcome;
 }
 
-/** An owner's second firm would send papers with the first one's name and bank account. */
-function tellOfBroughtProfile({ companyName }: SupplierConfig): void {
-  if (!companyName || companyName === state.workspaceName) return;
-  showToast(
-    `🏢 이 캘린더에는 업체정보가 없어 '${companyName}'의 상호·계좌·도장을 그대로 씁니다. 다른 회사라면 [환경·메일 설정]에서 바꿔 주세요.`,
-    'warn',
-  );
-}
-
 /** The newer meaningful copy wins, the workspace's on a tie. Returns the profile that holds, if there is one. */
 export const syncQuoteSupplierConfigWithCloud = command(
   'syncQuoteSupplierConfigWithCloud',
   (): SupplierConfig | null => {
     const local = readLocalProfile();
     const { cfg: shared, memo } = getCloudSupplierConfigFromMemos() ?? {};
-    // A profile brought along from another workspace may fill an empty one, but never replaces a firm's own.
-    const origin = readLocal(PROFILE_WORKSPACE_KEY) ?? state.workspaceId;
-    const isOfThisWorkspace = origin === state.workspaceId;
     const isLocalNewerThan = (time?: string) =>
-      hasProvenFinance() &&
-      isOfThisWorkspace &&
-      isMeaningful(local) &&
-      instant(local?.updatedAt) > instant(time);
+      hasProvenFinance() && isMeaningful(local) && instant(local?.updatedAt) > instant(time);
 
     // An earlier profile may have been brought back since.
     const isOlder = isLocalNewerThan(shared?.updatedAt) && isLocalNewerThan(memo && memoTime(memo));
     if (shared && isMeaningful(shared) && !isOlder) {
-      if (!isOfThisWorkspace || JSON.stringify(local) !== JSON.stringify(shared)) keepLocally(shared);
+      if (JSON.stringify(local) !== JSON.stringify(shared)) keepLocally(shared);
       return shared;
     }
     if (!local || !isMeaningful(local)) return null;
 
-    // An owner's second firm may begin with it. An employee takes no account and seal from one firm to another.
-    if (!isOfThisWorkspace && !(isOwnerDevice(origin) && isOwnerDevice())) {
-      forgetLocally();
-      return null;
-    }
     const [newest] = supplierMemos();
     if (newest?.is_deleted && !isLocalNewerThan(memoTime(newest))) {
       forgetLocally();
@@ -142,7 +117,6 @@ export const syncQuoteSupplierConfigWithCloud = command(
     }
     if (!hasProvenFinance()) return local;
     const settled = { ...local, updatedAt: local.updatedAt || now() };
-    if (!isOfThisWorkspace) tellOfBroughtProfile(settled);
     keepLocally(settled);
     void pushQuoteSupplierConfigToCloud(settled);
     return settled;

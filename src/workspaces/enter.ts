@@ -5,7 +5,7 @@ import { saveHostConfig } from '../core/host';
 import { state } from '../core/state';
 import { openStore, saveStoreLocally } from '../core/store';
 import { endWindowUnlock } from '../core/user/rights';
-import { CURRENT, followUsers } from '../people/device-user';
+import { CURRENT, followUsers, forgetUser } from '../people/device-user';
 
 export interface Workspace {
   id: string;
@@ -55,11 +55,12 @@ export function keepPasscode(passcode: string): void {
 
 /**
  * Makes a workspace the one that this device works in, with what the device has of it. When the old one
- * can't be saved, nothing changes and it throws.
+ * can't be saved, nothing changes and it throws. Whoever left it last is at work there again, unless it is `asStranger`.
  */
-export async function enterWorkspace(workspace: Workspace): Promise<void> {
+export async function enterWorkspace(workspace: Workspace, asStranger = false): Promise<void> {
   await saveStoreLocally(true);
   await openStore(workspace.id, () => take(workspace));
+  if (asStranger) forgetUser();
   followUsers();
   writeLocal('zodaz_workspace_id', workspace.id);
   writeLocal('zodaz_workspace_name', state.workspaceName);

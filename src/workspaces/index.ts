@@ -5,6 +5,7 @@ import { rightsWithdrawn } from '../people/device-user';
 import { askForLogin } from '../people/login-modal';
 import type { Feature } from '../shell/feature';
 import { closeModal } from '../ui';
+import { comesAlong, offerBelongings } from './bring-along';
 import { chooseWorkspace, followOtherWindows, replaceOldDefaultNames } from './choose';
 import { applyInvitationLink, applyInvitedRole, passcodeWanted } from './invitation';
 import {
@@ -17,7 +18,14 @@ import {
   WORKSPACE_MODAL,
 } from './join';
 import { followNewMembers } from './new-members';
-import { askForName, askForNewPin, askForPasscode, askWhetherRenamed, NewcomerButton } from './newcomer';
+import {
+  askForName,
+  askForNewPin,
+  askForPasscode,
+  askWhatComesAlong,
+  askWhetherRenamed,
+  NewcomerButton,
+} from './newcomer';
 import { OpeningFirmModal, showOpeningFirm } from './opening-firm';
 import { becomeStaffDevice, confirmAdminLink, followCloudOwnership } from './ownership';
 import { keepCheckingPasscode, restorePasscodeLock } from './passcode-lock';
@@ -47,6 +55,8 @@ export const workspaces: Feature = {
     memberPinWanted.on(askForLogin);
     nameWanted.on(askForName);
     isRenamed.fill(askWhetherRenamed);
+    comesAlong.fill(askWhatComesAlong);
+    offerBelongings();
     logInWithNewPin.fill(askForNewPin);
     movingIn.on(() => closeModal(WORKSPACE_MODAL));
     showOpeningFirm();

@@ -50,6 +50,7 @@ import {
 } from '../people/device-user';
 import { administrators, forgetMasterPin, hasLoginPin, withHashedPin } from '../people/pins';
 import { syncQuoteSupplierConfigWithCloud } from '../profile/sync';
+import { hasPins, packBelongings } from './bring-along';
 import { readPasscode, reasonOf, setPasscode, workspaceExists } from './cloud';
 import { cleanCode, codeAsFounded, FORMER_CODE } from './codes';
 import { type DeviceRole, rememberRole, setDeviceRole } from './device-role';
@@ -192,7 +193,8 @@ async function protect({ id, passcode }: Workspace, admission: Admission): Promi
 
 /** The workspace as the cloud knows it; undefined when it has refused, which the user has been told. */
 async function seekAdmission(wish: Workspace, asStaff: boolean, isInvited: boolean) {
-  if (!buildClient()) return { workspace: wish, isOwner: !asStaff };
+  if (!buildClient())
+    return { workspace: wish, isOwner: !asStaff, isNew: !workspacesHere().includes(wish.id) };
   const { id, name, passcode } = wish;
   // A link leads to somebody's firm, never to a new one.
   const mayCreate = !isInvited || id === state.workspaceId;
@@ -213,14 +215,18 @@ async function seekAdmission(wish: Workspace, asStaff: boolean, isInvited: boole
     name: admission.name || name || '공유 달력',
     passcode: present || passcode || known,
   };
-  return { workspace, isOwner: !asStaff && admission.role === 'owner' };
+  return {
+    workspace,
+    isOwner: !asStaff && admission.role === 'owner',
+    isNew: admission.status === 'created',
+  };
 }
 
 /**
  * Enters the workspace and loads it. Without the firm's own list of users nobody can tell who works here:
  * when the connection breaks meanwhile, the device goes back.
  */
-async function load(workspace: Workspace, role: DeviceRole | undefined): Promise<void> {
+async function load(workspace: Workspace, role: DeviceRole | undefined, asStranger: boolean): Promise<void> {
   await untilFirmIsDone();
   const before = presentWorkspace();
   const takeRoleBack = rememberRole();
@@ -230,7 +236,7 @@ async function load(workspace: Workspace, role: DeviceRole | undefined): Promise
   // Rights are lowered before any row of the workspace is shown, and raised only when the last one is left.
   if (role && role !== 'none') setDeviceRole(role);
   try {
-    await enterWorkspace(workspace);
+    await enterWorkspace(workspace, asStranger);
   } catch (error) {
     takeRoleBack();
     throw error;
@@ -243,8 +249,7 @@ async function load(workspace: Workspace, role: DeviceRole | undefined): Promise
   throw new Error('the connection broke while the workspace was loaded');
 }
 
-const moveIn = (workspace: Workspace, role: DeviceRole | undefined) =>
-  load(workspace, role).finally(() => openingFirm.set(''));
+const moveIn = (...where: Parameters<typeof load>) => load(...where).finally(() => openingFirm.set(''));
 
 /** Everybody who comes by the same invitation would be one person, with one set of private events and messages. */
 export const isNobodysName = (name: string) =>
@@ -307,7 +312,15 @@ async function join(
   const former = state.workspaceId;
   const isWorthReturning = !isSameWorkspace && (hasWork(state) || hasUnsavedWork());
   const isFirstVisit = !workspacesHere().includes(wish.id);
-  await moveIn(admitted.workspace, !admitted.isOwner ? staffRole : isStaffDevice() ? 'none' : undefined);
+  // His name in the form is the one of the calendar that he leaves. A new program's user may be a new colleague.
+  const isStranger = !isSameWorkspace && !role && !admitted.isNew && (!isFirstVisit || hasPins());
+  const unpack = isFirstVisit ? packBelongings() : undefined;
+  await moveIn(
+    admitted.workspace,
+    !admitted.isOwner ? staffRole : isStaffDevice() ? 'none' : undefined,
+    isStranger,
+  );
+  unpack?.();
   if (isWorthReturning) writeLocal(FORMER_CODE, former);
   wayBack =
     isWorthReturning && isFirstVisit
@@ -329,10 +342,16 @@ async function join(
   const lastId = lastUserId ?? userLeftIn(wish.id);
   // Whoever types no name comes back as who left.
   const last = activeUsers().find(({ id }) => id === lastId);
-  if (!isStaff) return joinAsOwner(userName || last?.name || DEFAULT_USER_NAME, lastId);
-  lockFinance();
+  if (isStaff) lockFinance();
+  if (isStranger && !(last && !hasLoginPin(last))) {
+    forgetPins();
+    finishJoin(NOBODY);
+    return memberPinWanted.emit((last ?? findByName(userName))?.id ?? '');
+  }
+  const name = isStranger ? '' : userName;
+  if (!isStaff) return joinAsOwner(name || last?.name || DEFAULT_USER_NAME, lastId);
   // A link may have been opened by somebody else.
-  joinAsStaff(userName || (role ? '' : (last?.name ?? '')), lastUserId);
+  joinAsStaff(name || (role ? '' : (last?.name ?? '')), lastUserId);
 }
 
 /** A mistyped code would found a new firm, and the one with all the work is out of sight. */

@@ -30,6 +30,14 @@ export const askWhetherRenamed = (last: WorkspaceUser, name: string) =>
     cancelLabel: '그대로 두기',
   });
 
+export const askWhatComesAlong = (things: string) =>
+  confirmAction({
+    title: '이전 캘린더에서 가져오기',
+    text: `이전 캘린더에서 쓰던 ${things}을 이 캘린더에서도 쓸까요?\n다른 회사의 캘린더이면 비워 두고 시작해 주세요.`,
+    confirmLabel: '가져오기',
+    cancelLabel: '비워 두고 시작',
+  });
+
 export async function askForNewPin(user: WorkspaceUser): Promise<boolean> {
   const text = `${user.name}님이 이 회사 캘린더의 관리자로 쓸 본인 PIN 번호(4~${MAX_PIN_LENGTH}자리)를 정해 주세요.`;
   const pin = await askForPin(user, '🔑 본인 PIN 번호', text);

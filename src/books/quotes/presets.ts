@@ -1,7 +1,6 @@
 /** The quick buttons of checklist and quote, which the firm's devices share (`core/data/shared-lists.ts`). */
 import { command } from '../../core/command';
-import { readFirmList } from '../../core/device/firm-lists';
-import { state } from '../../core/state';
+import { firmConfig, readFirmList } from '../../core/device/firm-lists';
 import { INDUSTRY_PACKS, type QuotePreset } from './packs';
 
 export const PRESET_KEYS = {
@@ -10,7 +9,7 @@ export const PRESET_KEYS = {
 } as const;
 
 function readPresets<T>(list: keyof typeof PRESET_KEYS): T[] {
-  const sources = [readFirmList(PRESET_KEYS[list]), state.config[list], INDUSTRY_PACKS.signage[list]];
+  const sources = [readFirmList(PRESET_KEYS[list]), firmConfig()?.[list], INDUSTRY_PACKS.signage[list]];
   return structuredClone(sources.find((source) => Array.isArray(source) && source.length)) as T[];
 }
 

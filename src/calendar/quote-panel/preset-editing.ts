@@ -11,12 +11,16 @@ import {
 import { getWorkItems, saveWorkItems } from '../../books/work-items';
 import { DEFAULT_WORK_ITEMS } from '../../books/work-kinds';
 import { command } from '../../core/command';
-import { firmListKey, firmListsRestored, writeFirmList } from '../../core/device/firm-lists';
+import {
+  firmConfig,
+  firmListKey,
+  firmListsRestored,
+  saveFirmConfig,
+  writeFirmList,
+} from '../../core/device/firm-lists';
 import { removeLocal } from '../../core/device/local-storage';
 import { emitter } from '../../core/emitter';
-import { saveHostConfig } from '../../core/host';
 import { refuse } from '../../core/refuse';
-import { state } from '../../core/state';
 import { sameValue } from '../../core/sync/merge/values';
 import { showToast } from '../../core/toast';
 import { holds } from '../../core/user/desk';
@@ -42,11 +46,11 @@ async function savePresets(list: keyof typeof PRESET_KEYS, presets: readonly unk
   const json = JSON.stringify(presets);
   const isLocal = writeFirmList(PRESET_KEYS[list], presets);
   presetsChanged.emit();
-  await saveHostConfig({ [list]: presets }).catch((error) =>
+  await saveFirmConfig({ [list]: presets }).catch((error) =>
     console.warn('Presets not kept by the host:', error),
   );
   if (isLocal) return true;
-  if (JSON.stringify(state.config[list]) !== json)
+  if (JSON.stringify(firmConfig()?.[list]) !== json)
     return refuse('저장 공간이 부족해 빠른 버튼을 저장하지 못했습니다.', 'error');
   // The older list in localStorage would be read before the host's.
   removeLocal(firmListKey(PRESET_KEYS[list]));

@@ -7,7 +7,7 @@ import { cloudReloaded, rowsChanged, userChanged } from '../app-events';
 import {
   firmListChanged,
   firmListsRestored,
-  readOwnFirmList,
+  readFirmList,
   unionOfLists,
   writeFirmList,
 } from '../device/firm-lists';
@@ -53,7 +53,7 @@ function bringInStep(): void {
   for (const name of SHARED_LISTS) {
     const isOwn = ownership()[name];
     if (isOwn) continue;
-    const [here, firms] = [readOwnFirmList(name), firmLists()[name]];
+    const [here, firms] = [readFirmList(name), firmLists()[name]];
     if (firms === undefined) {
       if (here === undefined || completeFirm !== state.workspaceId || !hasProvenFinance()) continue;
       giveToFirm(name, here);
@@ -69,7 +69,7 @@ function bringInStep(): void {
 
 function takeFromFirm(name: FirmListName): void {
   const list = firmLists()[name];
-  if (!sameValue(readOwnFirmList(name), list)) {
+  if (!sameValue(readFirmList(name), list)) {
     if (!writeFirmList(name, list)) return;
     firmListsRestored.emit();
   }
@@ -99,7 +99,7 @@ export function shareFirmLists(): void {
   });
   firmListChanged.on((name) => {
     const isOwn = ownership()[name];
-    const list = readOwnFirmList(name);
+    const list = readFirmList(name);
     if (!SHARED_LISTS.includes(name) || isOwn || sameValue(list, firmLists()[name])) return;
     if (isOwn === undefined) bringInStep();
     else if (hasProvenFinance()) giveToFirm(name, list);

@@ -18,9 +18,9 @@ beforeEach(() => {
   writeFirmList('zodaz_work_items', [item('a'), item('b')]);
 });
 
-test('a second firm on this PC begins with the first one’s list, and changes only its own', () => {
+test('a second firm on this PC begins without the first one’s list, and changes only its own', () => {
   state.workspaceId = 'second';
-  expect(readFirmList('zodaz_work_items')).toEqual([item('a'), item('b')]);
+  expect(readFirmList('zodaz_work_items')).toBeUndefined();
   writeFirmList('zodaz_work_items', [item('c')]);
   expect(readFirmLists('second')).toEqual({ zodaz_work_items: [item('c')] });
   expect(readFirmLists('first')).toEqual({ zodaz_work_items: [item('a'), item('b')] });

@@ -3,15 +3,18 @@
  * file, so that they are there when that folder is taken to another PC. Which of them all devices have, and how, is in
  * `data/shared-lists.ts`.
  */
+
+import type { AppConfig } from '../../../main/config-types';
 import { workspaceEntered } from '../app-events';
 import { emitter } from '../emitter';
-import { hostBridge } from '../host';
+import { hostBridge, saveHostConfig } from '../host';
 import { state } from '../state';
 import { isRecord } from '../values/json';
 import { unionOf } from '../values/union';
 import { noteChange } from './changed-at';
 import {
   localChanged,
+  ownsPlainKeys,
   readLocal,
   readLocalJson,
   removeLocal,
@@ -28,12 +31,7 @@ export const firmListChanged = emitter<FirmListName>();
 const keyOf = (name: FirmListName, workspaceId: string): StoredKey =>
   isOfFirstFirm(name) ? workspaceKey(name, workspaceId) : `${name}_${workspaceId || 'default'}`;
 
-/** A firm without a list of its own begins with that of the PC's first one. */
-export const readFirmList = (name: FirmListName): unknown =>
-  readLocalJson(keyOf(name, state.workspaceId)) ?? (isOfFirstFirm(name) ? readLocalJson(name) : undefined);
-
-/** Without that of another firm. */
-export const readOwnFirmList = (name: FirmListName): unknown => readLocalJson(keyOf(name, state.workspaceId));
+export const readFirmList = (name: FirmListName): unknown => readLocalJson(keyOf(name, state.workspaceId));
 
 /** False when localStorage refuses. */
 export function writeFirmList(name: FirmListName, list: unknown): boolean {
@@ -43,6 +41,13 @@ export function writeFirmList(name: FirmListName, list: unknown): boolean {
     firmListChanged.emit(name);
   }
   return isKept;
+}
+
+/** The host's configuration has room for the lists of one firm, which is the PC's first. */
+export const firmConfig = (): Partial<AppConfig> | undefined =>
+  ownsPlainKeys(state.workspaceId) ? state.config : undefined;
+export async function saveFirmConfig(lists: Partial<AppConfig>): Promise<void> {
+  if (firmConfig()) await saveHostConfig(lists);
 }
 
 /** Where the open firm's list lies, for those who read it by themselves. */

@@ -199,7 +199,7 @@ const OF_FIRST_FIRM = {
 
   zodaz_current_user_id: { of: 'device', inNewFirm: 'kept', also: 'login of the host' },
   zodaz_finance_lock_mode: { of: 'device', inNewFirm: 'kept', also: 'login of the host' },
-  zodaz_finance_master_pin: { of: 'secret', inNewFirm: 'kept' },
+  zodaz_finance_master_pin: { of: 'secret', inNewFirm: 'forgotten' },
   zodaz_finance_opened_with: { of: 'secret', inNewFirm: 'forgotten' },
   psm_batch_smtp_cfg_v1: {
     of: 'secret',
