@@ -7,6 +7,7 @@ import { getEventQuoteData } from '../core/data/quote-data';
 import { commitRows, findRow } from '../core/data/rows';
 import { state } from '../core/state';
 import { recordAudit } from '../core/sync';
+import { withMediaOf, withoutKept } from '../core/sync/merge/history-media';
 import { showToast } from '../core/toast';
 import type { CalendarEvent } from '../core/types';
 import { requireFinance } from '../core/user/rights';
@@ -36,7 +37,10 @@ export function withoutChange(
   after: CalendarEvent = { ...before, is_deleted: true },
 ): CalendarEvent {
   const present = findRow('cal_events', before.id);
-  const event = present ? withoutStep('cal_events', { before, after, present }, true) : before;
+  const ofEvent = () => state.auditLogs.filter(({ target_id }) => target_id === before.id);
+  const event = present
+    ? withoutStep('cal_events', { before: withoutKept(before, after), after, present }, true)
+    : withMediaOf(before, ofEvent());
   return withPresentParty(
     withoutLostFiles({ ...event, is_deleted: Boolean(before.is_deleted) }),
     before,

@@ -3,6 +3,7 @@ import { aClient, anEvent, USERS } from '../../test/fixtures';
 import { aDocument, applyRows, booksOf } from '../../test/ledger';
 import { openPage, rowsOn, run, says } from '../../test/page';
 import { findLedgerRow } from '../books/rules/ledger/ledgers';
+import type { AuditLog } from '../core/types';
 
 test('the backups are listed when the tab opens and after a backup, not by a redraw', async () => {
   const page = await openPage({ events: [anEvent()] });
@@ -39,6 +40,49 @@ test('the history is in the order of the changes, also when one arrived late', a
   await run(page, 'switchTab', 'audit');
   const titles = page.locator('#audit-tbody tr').getByText(/first|late|last/);
   await expect.poll(() => titles.allInnerTexts()).toEqual(['last', 'arrived late', 'first']);
+});
+
+test('without a cloud, too, the history is short: a long one of an earlier version is cut at the start', async () => {
+  const photo = `data:image/jpeg;base64,${'A'.repeat(2000)}`;
+  const job = anEvent({ id: 'job', image_data: photo });
+  const entry = (id: string, more: Partial<AuditLog>): AuditLog => ({
+    ...{
+      id,
+      actor_id: null,
+      actor_name: '김대표',
+      action_type: 'UPDATE',
+      target_type: 'event',
+      target_id: 'job',
+    },
+    ...{ target_title: '간판', created_at: '2026-03-09T00:00:00Z', _pendingSync: 1, ...more },
+  });
+  const setting = { action_type: 'RULES', target_type: 'system_setting' };
+  const page = await openPage({
+    events: [job],
+    auditLogs: [
+      ...Array.from({ length: 600 }, (_, n) =>
+        entry(`${n}`, { before_data: { ...job, title: `${n}` }, after_data: job }),
+      ),
+      entry('newest of its setting', setting),
+      entry('older', setting),
+    ],
+  });
+  const history = () => rowsOn(page, 'auditLogs');
+  await expect.poll(async () => (await history()).length).toBe(501);
+  await run(page, 'recordAudit', 'UPDATE', 'event', 'job', 'new', job, job);
+  await run(page, 'saveStoreLocally', true);
+  await page.reload();
+  await page.waitForSelector('#app-root:not([aria-busy])');
+  const entries = await history();
+  expect([entries.length, entries[0]!.target_title, entries.at(-1)!.id]).toEqual([
+    501,
+    'new',
+    'newest of its setting',
+  ]);
+  expect(JSON.stringify(entries)).not.toContain(photo);
+
+  await run(page, 'revertAuditChange', '0');
+  expect(await rowsOn(page, 'events')).toMatchObject([{ title: '0', image_data: photo }]);
 });
 
 test('what was paid after the backup has paid the restored job too', async () => {

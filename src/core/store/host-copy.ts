@@ -45,6 +45,12 @@ function wholeStore({ tracker }: Session, head: StoreHead): string {
   return JSON.stringify({ ...head, ...lists, ranks: Object.fromEntries(ranks) });
 }
 
+/** No text is longer than about 500 MB. */
+const reasonOf = (error: unknown) =>
+  error instanceof RangeError
+    ? '사진과 파일이 너무 많아 한 파일에 담기지 않습니다. 지금은 프로그램 안에만 저장됩니다. 오래된 일정의 사진을 지우거나 클라우드를 연결해 주세요.'
+    : String(error);
+
 let lastProblem = '';
 
 /**
@@ -60,12 +66,12 @@ export async function saveToHost(
   const { host } = session;
   const writes = [...host.backlog.values()];
   const previous = appendLocalDb && host.saveCount;
-  const request = previous
-    ? appendLocalDb(journalEntry(head, previous, writes))
-    : saveLocalDb(wholeStore(session, head));
+  const send = async () =>
+    previous ? appendLocalDb(journalEntry(head, previous, writes)) : saveLocalDb(wholeStore(session, head));
+  const request = send();
   // What is staged from now on builds on the whole store.
   if (!previous) host.saveCount = head.saveCount;
-  const reply = await request.catch((error) => ({ ok: false as const, error: String(error) }));
+  const reply = await request.catch((error) => ({ ok: false as const, error: reasonOf(error) }));
   const isOutdated = reply.ok && 'isOutdated' in reply && reply.isOutdated === true;
   if (isOutdated || (!reply.ok && !previous)) session.host = { saveCount: undefined, backlog: new Map() };
   if (isOutdated) return 'outdated';

@@ -190,10 +190,25 @@ test('after a power cut the host file is the later copy: its changes and deletio
 test('a host that cannot write is no success, but the device keeps its own copy', async () => {
   vi.stubGlobal('calendarApp', desktop);
   const page = await openPage();
+  const toasts: string[] = [];
+  const { showToast } = await import('../toast');
+  showToast.wrap('test', (_, text) => void toasts.push(text));
   hostFile.writable = false;
   page.state.events = [job('a')];
   await page.saveStoreLocally(true);
   expect((await openPage()).titles()).toEqual(['a']);
+  // All photos together are longer than a text can be.
+  vi.stubGlobal('calendarApp', {
+    ...desktop,
+    saveLocalDb() {
+      throw new RangeError('Invalid string length');
+    },
+  });
+  page.state.events = [job('b')];
+  await page.saveStoreLocally(true);
+  expect(toasts).toEqual([expect.stringContaining('ENOSPC'), expect.stringContaining('너무 많아 한 파일에')]);
+  expect((await openPage()).titles()).toEqual(['b']);
+  vi.stubGlobal('calendarApp', desktop);
   device.limit = 0;
   vi.stubGlobal('indexedDB', undefined);
   device.indexedDb.set = () => {

@@ -5,7 +5,7 @@ import { renderAll } from '../data/redraw';
 import { writeLocal } from '../device/local-storage';
 import { state } from '../state';
 import { currentSession } from '../store';
-import { learnCloudVersions } from './merge/marks';
+import { learnCloudVersions, shortenHistory } from './merge/marks';
 import { openChannel } from './realtime';
 import { createWorkspaceScopedClient } from './scoped';
 import { buildClient, cloud, reopenWorkspace } from './transfer/client';
@@ -54,6 +54,7 @@ export const initSupabaseConnection = command('initSupabaseConnection', async ()
   if (!client || !session) {
     cloud.scoped = null;
     showConnection('none');
+    if (session) shortenHistory();
     return false;
   }
   learnCloudVersions();

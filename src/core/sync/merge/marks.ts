@@ -4,14 +4,17 @@
  */
 
 import { rowsAccepted } from '../../app-events';
+import { announceRows } from '../../data/derived';
 import { assignRows, insertRows, positionOf, rowById, rowsOf } from '../../data/row-index';
 import { withSoundFields } from '../../data/row-shapes';
 import { getLocalImageCache } from '../../device/local-images';
 import { state } from '../../state';
 import { currentSession, markDirty, markListReplaced } from '../../store';
-import { LIST_OF_TABLE, type Row, SYNCED_TABLES, type SyncedTable } from '../../types';
+import { type AuditLog, LIST_OF_TABLE, type Row, SYNCED_TABLES, type SyncedTable } from '../../types';
 import { forEachInSlices } from '../../values/slices';
+import { connectionStatus } from '../transfer/status';
 import { combineVersions } from './combine';
+import { withoutKeptMedia } from './history-media';
 import { isPending, mergeRow, NO_MARKS, sameContent } from './merge';
 import { momentOf, momentText, versionAfter } from './moments';
 import { hasChangeTime } from './tables';
@@ -233,11 +236,37 @@ export function receiveRow(table: SyncedTable, received: Row, isPresent = false)
 
 const LOG_LIMIT = 500;
 
-/** Drops the oldest entries that the cloud has, so that the list stays short. Returns their ids. */
+/**
+ * Drops the oldest entries that the cloud has, so that the list stays short; without a cloud, the oldest of all. The newest of
+ * each setting stays: nobody else may have it. Returns their ids.
+ */
 export function trimLog(table: SyncedTable): string[] {
+  const isAlone = connectionStatus().connection === 'none';
+  const settings = new Map(
+    rowsOf(table)
+      .filter((row) => (row as Partial<AuditLog>).target_type === 'system_setting')
+      .map((row) => [(row as AuditLog).action_type, row])
+      .toReversed() as [string, Row][],
+  );
+  const newestSettings = new Set(settings.values());
   const oldest = rowsOf(table)
     .slice(LOG_LIMIT)
-    .filter((row) => !isPending(row));
+    .filter((row) => (isAlone || !isPending(row)) && !newestSettings.has(row));
   dropRows(table, oldest);
   return oldest.map(({ id }) => id);
+}
+
+/** Earlier versions kept the whole history where there is no cloud, and in each entry the photos of its job twice. */
+export function shortenHistory(): void {
+  const table = 'cal_audit_logs';
+  const changed = trimLog(table);
+  const rows = rowsOf(table) as AuditLog[];
+  for (const [place, entry] of rows.entries()) {
+    const short = withoutKeptMedia(entry);
+    if (short === entry) continue;
+    rows[place] = short;
+    markDirty(table, entry.id);
+    changed.push(entry.id);
+  }
+  if (changed.length) announceRows(table, 'remote', changed);
 }

@@ -8,12 +8,14 @@ import { markDirty, saveChangesNow } from '../../store';
 import type { AuditLog, CalendarEvent, Memo, Row, SyncedTable } from '../../types';
 import { now } from '../../values/dates';
 import { isValidUuidStr, uuid } from '../../values/ids';
+import { withoutKeptMedia } from '../merge/history-media';
 import { learnCloudVersion, noteCloudVersion, pendingIds, trimLog } from '../merge/marks';
 import { NO_MARKS } from '../merge/merge';
 import { syncedTable } from '../merge/tables';
 import { cloud, connectedSession } from './client';
 import { deleteForGood, messageOf, type Outcome, pushAll, pushRows, saveRows } from './push';
 import { readRows } from './read';
+import { connectionStatus } from './status';
 
 function warn(what: string, { isUnreachable, refused, error }: Outcome) {
   if (cloud.scoped && (isUnreachable || refused.size)) console.warn(`${what}:`, error || 'not connected');
@@ -121,7 +123,7 @@ export const recordAudit = command(
     after?: unknown,
   ): Promise<void> => {
     const user = getCurrentUser();
-    const entry: AuditLog = {
+    const whole: AuditLog = {
       id: uuid(),
       actor_id: isValidUuidStr(user?.id) ? user!.id : null,
       actor_name: user?.name || '시스템',
@@ -129,10 +131,13 @@ export const recordAudit = command(
       target_type: targetType,
       target_id: String(targetId ?? ''),
       target_title: title || '',
-      before_data: remember(before),
-      after_data: remember(after),
+      before_data: before,
+      after_data: after,
       created_at: now(),
     };
+    const { before_data, after_data } =
+      connectionStatus().connection === 'none' ? withoutKeptMedia(whole) : whole;
+    const entry = { ...whole, before_data: remember(before_data), after_data: remember(after_data) };
     insertRows('cal_audit_logs', [entry]);
     void saveRows('cal_audit_logs', [entry]);
     announceRows('cal_audit_logs', 'local', [entry.id, ...trimLog('cal_audit_logs')]);
