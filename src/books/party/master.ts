@@ -105,6 +105,12 @@ function distinctCode(code: string, card: ClientRecord | undefined): string {
   return isTaken ? `${code}-${endingOf(card.id)}` : code;
 }
 
+/** How prices for the party are meant where nobody has said so. What is bought costs what the supplier's paper says. */
+export function impliedVatMode(card: Omit<PartyMasterConfig, 'exists'>): VatMode {
+  if (card.role === 'purchase') return 'inclusive';
+  return isTaxedClient(card) ? 'exclusive' : firmVatMode();
+}
+
 function buildConfig(asked: string, side: LedgerSide): PartyMasterConfig {
   const record = asked ? findClient(resolveParty(asked).name) : undefined;
   const client = readClient(record);
@@ -125,10 +131,7 @@ function buildConfig(asked: string, side: LedgerSide): PartyMasterConfig {
     ledgerBook: settings.ledgerBook || creditBook(role === 'sales'),
     memo: withoutMemoTags(client.memo),
   };
-  // What is bought costs what the supplier's paper says.
-  if (role !== 'purchase' && !ownVatMode(name))
-    config.vatCalc = isTaxedClient(config) ? 'exclusive' : firmVatMode();
-  return config;
+  return ownVatMode(name) ? config : { ...config, vatCalc: impliedVatMode(config) };
 }
 
 const cachedConfigs = derived(

@@ -37,6 +37,7 @@ import {
   type PartyForm,
   saveParty,
   type TypedFields,
+  withImpliedVatMode,
 } from './party-form';
 
 export const PARTY_MODAL = 'erp-party-modal';
@@ -51,6 +52,14 @@ const openedCard = observable<ClientRecord | undefined>(undefined);
 holds([partyDraft.keep, returnsToVoucher.keep, openedCard.keep], {
   // What earlier versions have stored as `party` names the fields otherwise.
   storedAs: 'party-card',
+});
+
+const typedFields = (): TypedFields => new Set(Object.keys(partyDraft.typed()));
+
+partyDraft.on(({ origin }) => {
+  const form = partyDraft.get();
+  const { vatCalc } = withImpliedVatMode(form, typedFields());
+  if (origin === 'user' && vatCalc !== form.vatCalc) partyDraft.set({ vatCalc }, 'rule');
 });
 
 /** Edits the party of this name; without a name, a new one. */
@@ -129,8 +138,6 @@ export function otherSpellingOf(typed: string): string | undefined {
   return choices.find(({ name, isNew }) => !isNew && firmOf(name) === firmOf(written))?.name;
 }
 
-const typedFields = (): TypedFields => new Set(Object.keys(partyDraft.typed()));
-
 /** The form with what was answered about it. Undefined when the user goes back to it. */
 async function askBeforeSaving(): Promise<PartyForm | undefined> {
   const backToName = () => void focusAfterRedraw('#erp-p-name');
@@ -143,7 +150,7 @@ async function askBeforeSaving(): Promise<PartyForm | undefined> {
     if (isSame === undefined) return backToName();
     if (isSame) partyDraft.set({ formerName: known });
   }
-  const form = completePartyForm(mergedForm());
+  const form = withImpliedVatMode(completePartyForm(mergedForm()), typedFields());
   if (!form.name) {
     showToast('🏢 거래처명(상호)을 입력해 주세요!', 'warn');
     return backToName();

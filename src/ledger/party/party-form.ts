@@ -8,6 +8,7 @@ import {
   getNextErpPartyCode,
   getPartyMasterConfig,
   getVendorExtraMeta,
+  impliedVatMode,
   ownVatMode,
   type PartyMasterConfig,
 } from '../../books/party/master';
@@ -81,6 +82,13 @@ function spellingsOf({ formerName, name, spellings }: PartyForm): string {
 /** For the history. */
 const auditOfRename = ({ formerName, name }: PartyForm) =>
   `${isNameOfOther(formerName, name) ? '거래처 합치기' : '거래처명 변경'}: [${formerName}] → [${name}]`;
+
+const hasOwnVatMode = ({ formerName, name }: PartyForm, typed: TypedFields) =>
+  typed.has('vatCalc') || [formerName, name].some((party) => ownVatMode(party) !== undefined);
+
+/** As long as nobody has chosen how prices are meant, the card's other fields tell: a business number puts the VAT on top. */
+export const withImpliedVatMode = (form: PartyForm, typed: TypedFields): PartyForm =>
+  hasOwnVatMode(form, typed) ? form : { ...form, vatCalc: impliedVatMode(form) };
 
 /** What the question before a merge names. */
 const CARD_FIELDS = {
@@ -172,7 +180,7 @@ export function saveParty(completed: PartyForm, typed = NOTHING_TYPED): SavedPar
   const tagged: Required<TaggedSettings> = {
     ...{ code, bookName, role, tradeMethod, ledgerBook, bankAccount, balanceReport, ofSite },
     spellings: spellingsOf(form),
-    vatCalc: storedVatMode(form.vatCalc),
+    vatCalc: hasOwnVatMode(form, typed) ? storedVatMode(form.vatCalc) : '',
     ...{ ceo: ownerOf(form, typed), bizItem: form.bizItem, mobile: form.mobile, fax: form.fax },
     category: form.bizType,
   };

@@ -237,6 +237,27 @@ test('a party set up from the form comes back with its side, VAT mode and code',
   });
 });
 
+test('a business number puts the VAT on top of a client’s prices, unless somebody has chosen otherwise', async () => {
+  const page = await openPage({ clients: ['한빛상사', '금강건설'].map((client_name) => aClient({ client_name })) });
+  for (const [party, chosen, total] of [
+    ['한빛상사', '', '1,100,000'],
+    ['금강건설', 'inclusive', '1,000,000'],
+  ] as const) {
+    await run(page, 'openErpPartyModal', party);
+    expect(await page.inputValue('#erp-p-vat-calc')).toBe('inclusive');
+    // Chosen by hand is also what was changed and put back.
+    for (const mode of chosen ? ['exclusive', chosen] : []) await page.selectOption('#erp-p-vat-calc', mode);
+    await page.fill('#erp-p-bizno', '123-45-67890');
+    expect(await page.inputValue('#erp-p-vat-calc')).toBe(chosen || 'exclusive');
+    await button(page, '✅ 확인 (장부 저장)').click();
+    await page.waitForSelector('#erp-p-name', { state: 'detached' });
+    await run(page, 'openEventModal', null, TODAY);
+    await page.fill('#evt-title', `${party} 간판 100만원`);
+    await expect.poll(() => page.inputValue('#evt-amount')).toBe(total);
+    await run(page, 'closeModal', 'event-modal');
+  }
+});
+
 test("a new customer's name that begins with a supplier's leaves a sale a sale", async () => {
   const supplier = aClient({ client_name: '대성', grade: 'partner', biz_number: '333-33-33333' });
   const page = await openPage({ clients: [supplier] });
