@@ -112,7 +112,7 @@ test('money that a voucher of today has brought to an older job is called repeat
 });
 
 test.each([
-  // The voucher has paid the job, so that a second one finds only the older debt.
+  // The voucher has paid the older debt and a part of the job, so that a second one finds no bill of its sum.
   [300_000, 0, true],
   [300_000, 5, true],
   [300_000, 7, false],
@@ -133,8 +133,8 @@ test.each([
     const before = findRow('cal_events', 'job');
     const rows = togglePayment('job');
     applyRows(rows);
-    // It has paid just that job, or the older one of the same price.
-    expect(noteOnRepeatedPayment(before, rows[0]!)).toBe('');
+    // It has paid the older debt first, so that the job still looked unpaid.
+    expect(Boolean(noteOnRepeatedPayment(before, rows[0]!))).toBe(isNoted);
 
     booksOf(...jobs);
     collect(ago);

@@ -1,4 +1,4 @@
-import { bookWithoutMoney } from '../rules/books';
+import { BOOKS_WITHOUT_MONEY, bookWithoutMoney } from '../rules/books';
 
 /** The six kinds of document that the voucher form writes. */
 export type VoucherDirection = 'sales' | 'collection' | 'prepaid_in' | 'purchase' | 'payment' | 'prepaid_out';
@@ -89,3 +89,8 @@ export function memoOfSettlement(direction: SettlementDirection, book: string): 
   const settledBy = isAdvance(direction) ? undefined : bookWithoutMoney(book);
   return settledBy ? memo.replace(/\S+$/, settledBy) : memo;
 }
+
+const AUTOMATIC_MEMOS = (Object.keys(SETTLEMENT_KINDS) as SettlementDirection[]).flatMap((direction) =>
+  ['', ...BOOKS_WITHOUT_MONEY].map((book) => memoOfSettlement(direction, book)),
+);
+export const isAutomaticMemo = (memo: string) => !memo || AUTOMATIC_MEMOS.includes(memo);

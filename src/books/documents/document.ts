@@ -31,6 +31,7 @@ import { WORK_KINDS } from '../work-kinds';
 import { areCarriedOver } from './carry-over';
 import {
   isAdvance,
+  isAutomaticMemo,
   isSalesDirection,
   isSettlement,
   memoOfSettlement,
@@ -38,7 +39,7 @@ import {
   type SettlementDirection,
   settlementDirection,
 } from './directions';
-import { isAutomaticMemo, restOf, type VoucherForm } from './form-rules';
+import { restOf, type VoucherForm } from './form-rules';
 import { BLANK_ROW, itemFromRow, rowAtTotal } from './item-rows';
 import { generateNextErpVoucherNo } from './numbers';
 

@@ -11,7 +11,6 @@ import { isSameParty } from '../party/vendors';
 import { applyVatMode, fromSupply, fromTotal, toNumber } from '../rules/amounts';
 import {
   BOOK_OF_METHOD,
-  BOOKS_WITHOUT_MONEY,
   bankBook,
   bookForPayment,
   bookForStatement,
@@ -30,11 +29,10 @@ import { statusOfPayment } from '../rules/settlement/payment';
 import type { PayStatus, Refund } from '../rules/types';
 import {
   isAdvance,
+  isAutomaticMemo,
   isSalesDirection,
   isSettlement,
-  memoOfSettlement,
   SETTLEMENT_KINDS,
-  type SettlementDirection,
   type VoucherDirection,
 } from './directions';
 import { computeErpRowValues, pricedAmount, type RowEdit, sumRows, type VoucherItemRow } from './item-rows';
@@ -265,11 +263,6 @@ export function withParty(
     next.ledgerBook = bookOfMethod(next);
   return isChosen('vatMode') || isSettlement(direction) ? next : inModeOfParty(next, vatMode, isChosen);
 }
-
-const AUTOMATIC_MEMOS = (Object.keys(SETTLEMENT_KINDS) as SettlementDirection[]).flatMap((direction) =>
-  ['', ...BOOKS_WITHOUT_MONEY].map((book) => memoOfSettlement(direction, book)),
-);
-export const isAutomaticMemo = (memo: string) => !memo || AUTOMATIC_MEMOS.includes(memo);
 
 /** Whether the fields that a form keeps folded hold more than a new document of this party would. */
 export function holdsUnusualDetails(form: VoucherForm): boolean {

@@ -169,9 +169,11 @@ const OF_MONEY = new RegExp(
   'g',
 );
 
+export const withoutMoneyWords = (text: string) => text.replace(OF_MONEY, ' ');
+
 /** "누리한의원 입금" names no work: its money pays whatever is open. */
 const namesWork = ({ title, vendorName }: StatementDetails) =>
-  /[가-힣A-Za-z]{2}/.test(titleWithoutTag(title).replace(vendorName, ' ').replace(OF_MONEY, ' '));
+  /[가-힣A-Za-z]{2}/.test(withoutMoneyWords(titleWithoutTag(title).replace(vendorName, ' ')));
 
 /** What is above the total is the party's credit. A merge may have left allocations of money that is gone. */
 function settleStatement(row: StatementDetails, data: LedgerData, received: number): void {

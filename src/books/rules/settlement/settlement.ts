@@ -5,11 +5,21 @@
  */
 import type { CalendarEvent } from '../../../core/types';
 import { today } from '../../../core/values/dates';
+import { isAutomaticMemo } from '../../documents/directions';
 import { sumOf, toWon } from '../amounts';
 import { askedForBy, isNextPart } from '../claims/instalments';
 import { getLedgerData, withLedgerData } from '../classify';
-import { allocatedTo, isPayable, isWriteOff, leftFor, notedOn, wasThereFor } from '../ledger/details';
+import {
+  allocatedTo,
+  isPayable,
+  isWriteOff,
+  leftFor,
+  notedOn,
+  wasThereFor,
+  withoutMoneyWords,
+} from '../ledger/details';
 import { comparePsmStatementChrono } from '../ledger/order';
+import { isSameWork, namesWork } from '../repeats';
 import type { SettlementAllocation, StatementDetails } from '../types';
 import { type Account, type LedgerChange, mirrorAllocations, readRow, writeEvent } from './change';
 import { withReceived } from './payment';
@@ -20,20 +30,33 @@ export const NO_ADVANCE_APPLIED = { isPrepaidApplied: false, prepaidAppliedAmt: 
 const withVoucherPayment = (row: StatementDetails, isSales: boolean, amount: number, paidAt?: string) =>
   withReceived(row.rawEvent, isSales, toWon(row.receivedAmount + amount), paidAt);
 
+/** "명함 5만원 입금" names its bill, in the payment's memo or in the sentence that told of it. */
+function billsNamedBy({ rawEvent, vendorName: party }: StatementDetails, bills: StatementDetails[]) {
+  const { projectMemo = '' } = getLedgerData(rawEvent);
+  const [, ...told] = (rawEvent.description ?? '').split('\n');
+  const said = withoutMoneyWords([isAutomaticMemo(projectMemo) ? '' : projectMemo, ...told].join(' '));
+  if (!namesWork(said, party)) return [];
+  return bills.filter(({ title, items }) => {
+    const work = [title, ...items.map(({ name }) => name)].join(' ');
+    return namesWork(work, party) && isSameWork(work, said, party);
+  });
+}
+
 /**
- * What a payment pays of each statement. Who pays to the won what one of them has open, or the next part of a contract, means
- * that one. Else what is asked for by then is paid first, and only then what isn't yet, the oldest first: a client who
- * has paid the bill must not get it again because an older contract still goes on.
+ * What a payment pays of each statement. The bill that it names comes first, and who pays the next part of a contract to the
+ * won means that one. Else what is asked for by then is paid first, and only then what isn't yet, the oldest first: a client
+ * who has paid the bill must not get it again because an older contract still goes on.
  */
-function sharesOf(open: StatementDetails[], { date, funds, rawEvent }: StatementDetails) {
+function sharesOf(open: StatementDetails[], voucher: StatementDetails) {
+  const { date, funds, rawEvent } = voucher;
   const sorted = open.sort(comparePsmStatementChrono);
   const there = sorted.filter((row) => row.date <= date);
   let left = toWon(funds);
   const { paysFor } = getLedgerData(rawEvent);
+  const named = billsNamedBy(voucher, there);
   const meant =
     sorted.find(({ id }) => id === paysFor) ??
-    there.find((row) => toWon(row.unpaidAmount) === left) ??
-    there.find((row) => isNextPart(row, left, date));
+    (named[0] ? undefined : there.find((row) => isNextPart(row, left, date)));
   const shares = (meant ? [meant] : sorted).map((row) => ({ row, amount: 0 }));
   const pay = (upTo: (row: StatementDetails) => number) => {
     for (const share of shares) {
@@ -42,6 +65,7 @@ function sharesOf(open: StatementDetails[], { date, funds, rawEvent }: Statement
       left -= part;
     }
   };
+  pay((row) => (named.includes(row) ? toWon(row.unpaidAmount) : 0));
   pay((row) => (row.date <= date ? askedForBy(row, date) : 0));
   pay((row) => toWon(row.unpaidAmount));
   return shares.filter(({ amount }) => amount > 0);

@@ -1,0 +1,47 @@
+/** Random bills of one party and their payments, against a law of a few lines: which bill is open afterwards. */
+import { expect, test } from 'vitest';
+import { TODAY } from '../../../../test/fixtures';
+import { aDocument, applyRows, booksOf } from '../../../../test/ledger';
+import { randomOf, walksOf } from '../../../../test/random';
+import { addDays } from '../../../core/values/dates';
+import { findLedgerRow } from '../ledger/ledgers';
+import { bookDocument } from './booking';
+
+test.each(walksOf('PAID', 30))(
+  'life %i: a payment pays the bill that it names, else the oldest that is there',
+  (seed) => {
+    const random = randomOf(seed * 7919 + 3);
+    const pick = <T>(list: readonly T[]): T => list[random(list.length)]!;
+    const [isSales, log] = [random(2) === 0, [] as string[]];
+    const bills = ['현수막', '명함', '', '간판', '배너'].map((name, at) => ({
+      name,
+      id: `bill ${at}`,
+      // The last one is still to come.
+      date: addDays(TODAY, at * 3 - 10),
+      open: 10_000 * (1 + random(9)),
+    }));
+    booksOf(
+      ...bills.map(({ id, name: memo, date, open }) =>
+        aDocument(isSales ? 'sales' : 'purchase', open, { id, memo, date }),
+      ),
+    );
+    for (let turn = 0; turn < 4; turn++) {
+      const due = bills.filter(({ open }) => open);
+      if (!due[0]) break;
+      const named = pick([undefined, ...due.filter(({ name, date }) => name && date <= TODAY)]);
+      // Often just what one of them has open.
+      const paid = Math.min(pick([pick(due).open, 5000]), ...(named ? [named.open] : []));
+      const memo = named ? pick([named.name, `${named.name} 대금 입금`]) : '';
+      log.push(`${paid} ${memo}`);
+      let left = paid;
+      for (const bill of [...(named ? [named] : []), ...bills]) {
+        const part = Math.min(left, bill.open);
+        bill.open -= part;
+        left -= part;
+      }
+      applyRows(bookDocument(aDocument(isSales ? 'collection' : 'payment', paid, { memo })).rows);
+      const open = bills.map(({ id }) => findLedgerRow(id)!.unpaidAmount);
+      expect(open, log.join('\n')).toEqual(bills.map((bill) => bill.open));
+    }
+  },
+);
