@@ -184,8 +184,9 @@ test.each(WALKS)('walk %i through the costs: every place tells what was entered'
       ];
       for (const step of random(2) ? steps : steps.toReversed()) step();
       log.push(`  ${method}`);
+      // A method that is chosen there says how it is to be paid.
       const isPaidAtOnce = ['카드', '현금'].includes(method);
-      return making(saveErpVoucher, { party, date, cost, paid: isPaidAtOnce ? cost : 0, isPaidAtOnce });
+      return making(saveErpVoucher, { party, date, cost, paid: 0, isPaidAtOnce });
     },
     async 'quick line'() {
       ledgerView.patch({ psmActiveLedgerMode: 'purchase' });

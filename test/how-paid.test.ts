@@ -112,9 +112,11 @@ test.each(
   const [place, isSales] = [PLACES[name]!, side === 'sale'];
   // What the firm spends is paid there, whatever proves it.
   const isAlwaysPaid = name === "the settlement's line" && !isSales;
+  // There the method is chosen, by which a bill may still be to be paid.
+  const isProof = name !== 'the voucher form';
   place.open(isSales);
   for (const proof of proofs) place.choose(proof);
-  expect(owed(await place.save(isSales), isSales)).toBe(isPaid || isAlwaysPaid ? 0 : 110_000);
+  expect(owed(await place.save(isSales), isSales)).toBe((isPaid && isProof) || isAlwaysPaid ? 0 : 110_000);
 });
 
 test('a deposit, and what is chosen after the proof, stay', () => {

@@ -190,21 +190,22 @@ export function termsOf(party: string, direction: VoucherDirection, book = '') {
 type IsChosen = (field: keyof VoucherForm) => boolean;
 
 /**
- * What is bought or sold by card or in cash isn't owed; any other method says how the party pays, not whether it has. A
- * deposit stays, and so does what the user has said about the payment. So does the state of a stored document.
+ * What a form opens with as bought or sold by card or in cash isn't owed. A method that the user chooses says how the party
+ * pays, not whether it has. A deposit stays, and so does what the user has said about the payment. So does the state of a
+ * stored document.
  */
 function inStateOfMethod(form: VoucherForm, isChosen: IsChosen): VoucherForm {
   const isPartly = form.coveredAmount > 0 || !['paid', 'unpaid'].includes(form.payStatus);
   if (form.id || isPartly || isChosen('payStatus') || isChosen('paid')) return form;
-  return withPayStatus(form, paysAtOnce(form.payMethod) ? 'paid' : 'unpaid');
+  return withPayStatus(form, paysAtOnce(form.payMethod) && !isChosen('payMethod') ? 'paid' : 'unpaid');
 }
 
 /** A supplier who is always paid by card or in cash is owed nothing. How a customer mostly pays doesn't say that he has. */
 export function inStateOfTerms(form: VoucherForm, isChosen: IsChosen = () => false): VoucherForm {
   if (isSettlement(form.direction)) return form;
-  const isUsual = form.direction === 'sales' && !isChosen('payMethod');
+  const isSale = form.direction === 'sales';
   return {
-    ...inStateOfMethod(isUsual ? { ...form, payMethod: '외상' } : form, isChosen),
+    ...inStateOfMethod(isSale ? { ...form, payMethod: '외상' } : form, isChosen),
     payMethod: form.payMethod,
   };
 }

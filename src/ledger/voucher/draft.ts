@@ -145,7 +145,8 @@ export const onErpVoucherDirectionChange = formCommand(
 
 export const onErpVoucherPayMethodChange = formCommand(
   'onErpVoucherPayMethodChange',
-  (form, method: PayMethod) => withPayMethod(form, method, isChosen),
+  (form, method: PayMethod) =>
+    withPayMethod(form, method, (field) => field === 'payMethod' || isChosen(field)),
   'payMethod',
 );
 
