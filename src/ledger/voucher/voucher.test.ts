@@ -238,7 +238,9 @@ test('a party set up from the form comes back with its side, VAT mode and code',
 });
 
 test('a business number puts the VAT on top of a client’s prices, unless somebody has chosen otherwise', async () => {
-  const page = await openPage({ clients: ['한빛상사', '금강건설'].map((client_name) => aClient({ client_name })) });
+  const page = await openPage({
+    clients: ['한빛상사', '금강건설'].map((client_name) => aClient({ client_name })),
+  });
   for (const [party, chosen, total] of [
     ['한빛상사', '', '1,100,000'],
     ['금강건설', 'inclusive', '1,000,000'],
