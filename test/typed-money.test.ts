@@ -76,6 +76,9 @@ test.each([
   ['푸른마트 배너 8만원 시공 완료', 'sales 푸른마트 88000, 0 paid'],
   ['푸른마트 배너 8만원 입금 완료', 'sales 푸른마트 80000, 80000 paid'],
   ['삼진자재 시트지 11만원 외상으로 샀어', 'purchase 삼진자재 110000, 0 paid'],
+  ['두솔시트 외상매입 대금 30만원 지급 처리해줘', 'payment 두솔시트 0, 300000 paid'],
+  ['두솔시트 외상매입 대금 30만원 송금', 'payment 두솔시트 0, 300000 paid'],
+  ['두솔시트 30만원 지급 처리해줘', 'payment 두솔시트 0, 300000 paid'],
 ])('"%s" books: %s', async (text, booked) => {
   for (const [name, way] of Object.entries(WAYS)) {
     const before = openBooks();

@@ -183,11 +183,19 @@ function wordsOfPayment(text: string, spans: readonly Found[]): string {
   return words.replace(/(?<=₩)\s*[*x×]\s*\d{1,4}(?!\d)/g, blank);
 }
 
+/** 30만원 지급 처리해줘: whoever orders that to be booked has paid, or has it. */
+export const ordersBooking = (text: string, { mood, start, end }: VerbSpan) =>
+  mood === 'order' && text.slice(start, end).includes('처리');
+
 /** Where the words end by which a payment is still to come; 0 when it isn't: "입금 하신대", "시공하면 입금", "카드결제 예정". */
 function endOfPlan(words: string, { start, end, time }: Said, after: string): number {
   const verb = findVerbs(words).find(
     (one) =>
-      (one.start < end && one.end >= end && !hasMoved(one) && one.mood !== 'link') ||
+      (one.start < end &&
+        one.end >= end &&
+        !hasMoved(one) &&
+        one.mood !== 'link' &&
+        !ordersBooking(words, one)) ||
       (one.mood === 'condition' && one.end <= start && UP_TO_PAYMENT.test(words.slice(one.end, start))),
   );
   const later = NOT_AFTER.exec(after)?.[0] ?? '';

@@ -36,7 +36,7 @@ import { claimOn } from '../rules/ledger/ledgers';
 import { appointmentIn, dueDayIn } from './appointment';
 import { clauseStarts } from './clauses';
 import { guessNewClient, HOUSEHOLD, isAnyShop, namedIn, withoutParticle } from './new-client';
-import { hasInvoice, hasNote, portionsIn } from './payment-note';
+import { hasInvoice, hasNote, ordersBooking, portionsIn } from './payment-note';
 import { isOldDebt } from './priced-parts';
 import { clientsIn, proposedClientsIn } from './title-client';
 import { withoutUnitPrice } from './told-sums';
@@ -76,7 +76,7 @@ export const saysOwedByUs = (title: string) => {
   const told = all.filter(({ mood }) => mood !== 'modifier');
   const payments = told[0] ? told : all;
   const isOpen = payments.some(
-    ({ mood, isNegated }) => isNegated || !['done', 'noun', 'link'].includes(mood),
+    (verb) => verb.isNegated || !(['done', 'noun', 'link'].includes(verb.mood) || ordersBooking(title, verb)),
   );
   const isDue = () => dueDayIn(title) !== undefined;
   const isToCome = () => isDue() || hasNote(title, 'to-come');

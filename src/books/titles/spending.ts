@@ -26,7 +26,7 @@ import {
   tradesmanIn,
 } from '../../korean/trade-words';
 import { likelihood } from '../../korean/usage/usage';
-import { findVerbs, isOfMoney } from '../../korean/verbs';
+import { findVerbs } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';
 import { isWages } from '../documents/carry-over';
 import { isOnlySupplier, isSupplier } from '../party/directory';
@@ -350,14 +350,9 @@ function incomeWith(text: string, party: string): number {
 
 /** Whether it is paid is only doubted where nearly everybody says so. */
 const DOUBTFUL = 0.3;
-/** 30만원 입금 처리해줘: whoever orders that to be booked has it. */
-const ordersBooking = (text: string) =>
-  findVerbs(text).some(
-    (verb) => isOfMoney(verb) && verb.mood === 'order' && text.slice(verb.start, verb.end).includes('처리'),
-  );
 /** How likely it has moved: "30만원 회수", "20만원 찍혔어" say so, and of "12/6 입금 약속" nothing has yet. */
 export function paidIn(text: string, isPurchase = false): number {
-  const isMoved = hasNote(text, 'come', 'part') || (isPurchase && saysPaidByUs(text)) || ordersBooking(text);
+  const isMoved = hasNote(text, 'come', 'part') || (isPurchase && saysPaidByUs(text));
   const before = isMoved ? KNOWN : hasInvoice(text) ? -KNOWN : 0;
   return likelihood(isPurchase ? 'paidOut' : 'paid', text, before) * (1 - likelihood('later', text));
 }

@@ -71,7 +71,9 @@ export function kindCalled(
   // A customer who buys has ordered it from the firm: 하늘카페에서 현수막을 주문했어.
   const isOfCustomer =
     party.isCertain && isVendor?.(party.name) !== true && roleOf(party.said, party.name) === 'payer';
-  if (has('purchase') || (did('buy') && likelihood('income', text) < 0.5))
+  // 외상매입 대금 30만원 지급: whether it was bought before, the books know.
+  const mayPayDebt = isMoved && /외상\s?매입|매입\s대금/.test(text);
+  if (!mayPayDebt && (has('purchase') || (did('buy') && likelihood('income', text) < 0.5)))
     return isOfCustomer ? undefined : 'spent';
   if (has('payable')) return isMoved ? 'repaid' : 'spent';
   if ((has('sale') || did('sell')) && (!isMoved || has('paid'))) return has('paid') ? 'paid' : 'billed';
