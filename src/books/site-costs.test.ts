@@ -69,6 +69,32 @@ test.each([
   close();
 });
 
+test('costs stay with the job with which they counted when another of its customer is entered', () => {
+  const close = open();
+  const at = (day: number) => ({ created_at: `2026-03-${day}T09:00:00.000Z` });
+  const first = job({ id: 'first', title: '간판', ...at(10) });
+  const quote_data = { items: [], memo: '', files: [], isSalesStatement: true };
+  const wages = { amount: 0, expense_amount: 200_000, payment_status: 'none', quote_data } as const;
+  const costs = [
+    { ...bought(CHURCH), ...at(12) },
+    job({ ...wages, title: '안양교회 철거 김반장 20만원', start_date: '2026-03-14', ...at(14) }),
+  ];
+  booksOf(first, ...costs);
+  const counted = () => ['first', 'extra'].map((id) => boughtForJob(findRow('cal_events', id) ?? first));
+  const [sum] = counted();
+  expect(sum).toBe(4_050_000);
+  // On the very day of the costs.
+  for (const title of ['안양교회 추가', '안양교회 간판 추가 작업'])
+    for (const start_date of ['2026-03-12', '2026-03-14']) {
+      booksOf(first, ...costs, job({ id: 'extra', title, start_date, ...at(15) }));
+      expect(counted(), title).toEqual([sum, 0]);
+    }
+  // What was bought before either was entered counts with the first of them.
+  booksOf({ ...bought(CHURCH), ...at(10) }, { ...first, ...at(11) }, job({ id: 'extra', ...at(12) }));
+  expect(counted()).toEqual([3_850_000, 0]);
+  close();
+});
+
 test('work that is planned or still goes on has earned nothing yet, and its costs are its own', () => {
   const close = open();
   const [sign, hall] = jobs();

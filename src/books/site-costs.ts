@@ -6,7 +6,7 @@
 import { eventsBy, perRecord } from '../core/data/event-views';
 import { findRow } from '../core/data/rows';
 import type { CalendarEvent } from '../core/types';
-import { addDays, daysBetween, today } from '../core/values/dates';
+import { addDays, daysBetween, instant, today } from '../core/values/dates';
 import { PRICE_PART } from '../korean/money/breakdowns';
 import { isOfTrade } from '../korean/trade-words';
 import { workTitle } from './customer-view';
@@ -94,7 +94,7 @@ const jobsOf = (client: string) =>
 
 interface LikelyJob {
   job: CalendarEvent;
-  /** How many words of its title the field has that may name a site. */
+  /** How many words of its title the field has that may name a site, without the customer's name: all his jobs have that. */
   words: number;
   /** How many words for its work or goods, unless it was at another time: the client may have had many signs. */
   goods: number;
@@ -103,18 +103,33 @@ interface LikelyJob {
 
 const byWords = (a: LikelyJob, b: LikelyJob) => b.words - a.words || b.goods - a.goods;
 
-/** Of a customer's jobs those that the field names, then those at whose time it was bought. */
+/**
+ * Of a customer's jobs those that the field names, then those at whose time it was bought. A job that is entered later takes
+ * no cost from one with which it has counted.
+ */
 function likelyJobs(purchase: CalendarEvent, jobs: readonly CalendarEvent[]): LikelyJob[] {
   const named = new Set(wordsOf(siteIn(purchase)));
   const countIn = (words: readonly string[]) => words.filter((word) => named.has(word)).length;
+  const bought = instant(purchase.created_at);
+  const enteredAfter = ({ job }: LikelyJob) => Math.max(0, instant(job.created_at) - bought);
+  const isOfOtherTime = ({ days }: LikelyJob) => Number(days > DAYS_AROUND);
   const rated = jobs.map((job) => {
     const days = daysFrom(job, purchase.start_date);
-    const goods = days <= DAYS_AROUND ? countIn(wordsOfWork(job)) : 0;
-    return { job, words: countIn(siteWordsOf(job)), goods, days };
+    const name = new Set<string>(wordsOf(clientOf(job)));
+    const countBeside = (words: readonly string[]) => countIn(words.filter((word) => !name.has(word)));
+    const goods = days <= DAYS_AROUND ? countBeside(wordsOfWork(job)) : 0;
+    return { job, words: countBeside(siteWordsOf(job)), goods, days };
   });
   return rated
-    .filter(({ words, days }) => words > 0 || days <= DAYS_AROUND)
-    .sort((a, b) => byWords(a, b) || a.days - b.days || byDay(a.job, b.job));
+    .filter(({ job, days }) => countIn(siteWordsOf(job)) > 0 || days <= DAYS_AROUND)
+    .sort(
+      (a, b) =>
+        byWords(a, b) ||
+        isOfOtherTime(a) - isOfOtherTime(b) ||
+        enteredAfter(a) - enteredAfter(b) ||
+        a.days - b.days ||
+        byDay(a.job, b.job),
+    );
 }
 
 /** Which the user has chosen, until somebody writes another site into the field. */
