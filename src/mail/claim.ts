@@ -79,7 +79,7 @@ export const acceptedFields = (): Partial<EmailLog> => ({ status: 'sent', sent_a
 export function refusedFields(mail: EmailLog, { error, maybeSent }: Failure, fallback: string) {
   return {
     last_error: `${error || fallback}${maybeSent ? UNCONFIRMED : ''}`,
-    next_retry_at: retryTimeAfter(attemptsOf(mail)),
+    next_retry_at: retryTimeAfter(attemptsOf(mail), mail.created_at),
     ...(maybeSent && { max_attempts: attemptsOf(mail) }),
   };
 }

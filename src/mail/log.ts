@@ -9,8 +9,11 @@ import { uuid } from '../core/values/ids';
 export const MAILS = 'cal_email_logs';
 
 const MAX_ATTEMPTS = 3;
+/** A rule's statement then gets one more on each of the days on which it can be caught up. */
+const MORE_DAYS = 7;
 const MINUTE = 60_000;
-const RETRY_MINUTES = [1, 5, 15];
+const DAY = 24 * 60 * MINUTE;
+const RETRY_MINUTES = [1, 5];
 /** As in the cloud's `claim_email_log`. */
 const CLAIM_MINUTES = 10;
 
@@ -58,7 +61,7 @@ export const newMail = (request: MailRequest): EmailLog => ({
   ...contentOf(request),
   status: 'pending',
   attempt_count: 0,
-  max_attempts: MAX_ATTEMPTS,
+  max_attempts: MAX_ATTEMPTS + (request.mailType === 'statement_auto' ? MORE_DAYS : 0),
   next_retry_at: now(),
   last_error: '',
   sent_at: null,
@@ -68,6 +71,7 @@ export const newMail = (request: MailRequest): EmailLog => ({
 export const attemptsOf = (mail: EmailLog) => mail.attempt_count ?? 0;
 export const maxAttemptsOf = (mail: EmailLog) => mail.max_attempts ?? MAX_ATTEMPTS;
 export const hasAttemptsLeft = (mail: EmailLog) => attemptsOf(mail) < maxAttemptsOf(mail);
+export const hasAttemptsToday = (mail: EmailLog) => hasAttemptsLeft(mail) && attemptsOf(mail) < MAX_ATTEMPTS;
 const isUntouched = (mail: EmailLog) => mail.status === 'pending' && attemptsOf(mail) === 0;
 export const minutesSince = (moment: string | undefined) => (Date.now() - instant(moment)) / MINUTE;
 export const isRetryTime = (mail: EmailLog) => minutesSince(mail.next_retry_at) >= 0;
@@ -75,9 +79,12 @@ export const isRetryTime = (mail: EmailLog) => minutesSince(mail.next_retry_at) 
 export const isAbandoned = (mail: EmailLog) =>
   mail.status === 'sending' && minutesSince(mail.updated_at) > CLAIM_MINUTES;
 
-export function retryTimeAfter(attempt: number): string {
-  const minutes = RETRY_MINUTES[attempt - 1] ?? RETRY_MINUTES.at(-1)!;
-  return new Date(Date.now() + minutes * MINUTE).toISOString();
+/** After the attempts of its first day, a mail waits for the next day, at the time at which it was begun. */
+export function retryTimeAfter(attempt: number, begun: string = now()): string {
+  const minutes = RETRY_MINUTES[attempt - 1];
+  const daysSince = Math.floor((Date.now() - instant(begun)) / DAY);
+  const next = minutes ? Date.now() + minutes * MINUTE : instant(begun) + (daysSince + 1) * DAY;
+  return new Date(next).toISOString();
 }
 
 /** Newest first. The list itself is in the order of arrival. */

@@ -24,9 +24,10 @@ async function statusAfter(minutes: number, answer: Outcome, byHand = false) {
   return result.status === 'refused' && result.isFinal ? 'final' : result.status;
 }
 
-test('a key gets three attempts in one row, further ones by hand, and none once it is sent', async () => {
+test('a key gets three attempts in one row, one on each of the next days, and none once it is sent', async () => {
   const seen = [];
-  for (const minutes of [0, 0.5, 0.5, 4, 1, 60]) seen.push(await statusAfter(minutes, { ok: false }));
+  for (const minutes of [0, 0.5, 0.5, 4, 1, 60, 23 * 60, 60])
+    seen.push(await statusAfter(minutes, { ok: false }));
   seen.push(await statusAfter(0, { ok: true }, true), await statusAfter(0, { ok: true }, true));
   expect(seen).toEqual([
     'refused',
@@ -34,11 +35,13 @@ test('a key gets three attempts in one row, further ones by hand, and none once 
     'refused',
     'waiting',
     'final',
-    'given-up',
+    'waiting',
+    'final',
+    'waiting',
     'sent',
     'already-sent',
   ]);
-  expect(state.emailLogs).toMatchObject([{ status: 'sent', attempt_count: 3, last_error: '' }]);
+  expect(state.emailLogs).toMatchObject([{ status: 'sent', attempt_count: 5, last_error: '' }]);
 });
 
 test('a mail that may have arrived is not sent again by itself', async () => {

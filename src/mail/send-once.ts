@@ -6,6 +6,7 @@ import {
   attemptsOf,
   contentOf,
   hasAttemptsLeft,
+  hasAttemptsToday,
   isAbandoned,
   isRetryTime,
   MAILS,
@@ -38,7 +39,7 @@ export async function fetchStateOfKey(key: string): Promise<KeyState> {
 
 export type SendOnceResult<Extra> =
   | { status: 'sent'; answer: Extra }
-  /** `isFinal`: no automatic attempt follows. */
+  /** `isFinal`: no automatic attempt follows on that day. */
   | { status: 'refused'; error: string; isFinal: boolean }
   /** Nothing was sent by this call. `waiting` includes a cloud that can't be reached. */
   | { status: 'already-sent' | 'waiting' | 'given-up' };
@@ -74,7 +75,7 @@ export async function sendOnce<Extra>(
       return {
         status: 'refused',
         error: refused.last_error,
-        isFinal: !hasAttemptsLeft({ ...mail, ...refused }),
+        isFinal: !hasAttemptsToday({ ...mail, ...refused }),
       };
     },
   );

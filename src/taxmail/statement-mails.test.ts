@@ -275,13 +275,13 @@ test('an address that was typed into the wrong row and removed again leaves the 
   });
 });
 
-test('a failing rule tries three times and gives one notice; one that may have arrived is not repeated', async () => {
+test('a failing rule tries three times, then once a day, and tells of it; what may have arrived is not repeated', async () => {
   const page = await openOffice(
     [
       { vendorName: '이월상회', email: 'refused@sky.kr' },
       { vendorName: 'A/B<상사>', email: 'slow@sky.kr' },
       { vendorName: '이월상회', email: 'refused@sky.kr, none' },
-    ],
+    ].map((rule) => ({ ...rule, missedPolicy: 'auto_catchup' })),
     {
       'refused@sky.kr': { error: '535 wrong password' },
       'slow@sky.kr': { error: '시간 초과', maybeSent: true },
@@ -298,10 +298,15 @@ test('a failing rule tries three times and gives one notice; one that may have a
     [4, [3, 1]],
     [1, [4, 2]],
     [60, [4, 2]],
+    [23 * 60, [5, 3]],
+    [60, [5, 3]],
   ] as const) {
     await page.clock.fastForward(minutes * MINUTE);
     await checkUntil(page, counts).toEqual(expected);
   }
+  const told = (await toastsOn(page)).join();
+  for (const reason of ['[이월상회] 535', '[이월상회] 수신 이메일', '[A/B<상사>] 시간 초과'])
+    expect(told).toContain(reason);
   expect((await recipientsOf(page)).filter((to) => to === 'slow@sky.kr')).toHaveLength(1);
   expect((await rulesOn(page))[0]).toMatchObject({
     lastResult: '❌ 실패: 535 wrong password',

@@ -72,10 +72,10 @@ const dueItems = (isManual: boolean) =>
 /** A PC that was off or asleep must neither run old rules nor mail an old ledger. */
 const catchUpWithCloud = async () => (!cloud.scoped || (await refreshFromCloud())) && (await refreshRules());
 
-function announce(results: readonly ScheduledDispatchResult[], isManual: boolean): void {
+function summaryOf(results: readonly ScheduledDispatchResult[]) {
   const count = (wanted: string) => results.filter(({ status }) => status === wanted).length;
   const errors = results.flatMap((result) => ('error' in result ? result.error : []));
-  if (!count('sent') && !errors.length) return;
+  if (!count('sent') && !errors.length) return undefined;
   const message = [
     `🗓️ 예약 거래명세표 자동 발송: 성공 ${count('sent')}건`,
     count('skippedZero') && `0원 건너뜀 ${count('skippedZero')}건`,
@@ -84,13 +84,24 @@ function announce(results: readonly ScheduledDispatchResult[], isManual: boolean
     .filter(Boolean)
     .join(', ');
   const reason = errors.length ? ` — ${errors[0]}` : '';
-  const kind = errors.length ? 'warn' : 'success';
-  if (isManual) showToast(message + reason, kind);
-  else showNews('scheduled statements', message + reason, kind);
-  void hostBridge()?.notifyNative?.({ title: '🗓️ 거래명세표 예약 자동 발송 완료', body: message });
+  return { message, text: message + reason, kind: errors.length ? 'warn' : 'success' } as const;
 }
 
-/** A tick tells of a slot's failure once: when it gives up, or first finds that no mail can be made. */
+function announce(results: readonly ScheduledDispatchResult[], isManual: boolean): void {
+  const summary = summaryOf(results);
+  if (!summary) return;
+  if (isManual) showToast(summary.text, summary.kind);
+  // One for each rule, as the next success would hide a failure. What keeps all from sending is told once.
+  else
+    for (const result of results) {
+      const { text = '', kind } = summaryOf([result]) ?? {};
+      const party = 'party' in result ? ` — ${result.party}` : '';
+      if (text) showNews(text + party, text + party, kind);
+    }
+  void hostBridge()?.notifyNative?.({ title: '🗓️ 거래명세표 예약 자동 발송 완료', body: summary.message });
+}
+
+/** A tick tells of a slot's failure once: when it gives up for that day, or first finds that no mail can be made. */
 async function sendAutomatically(items: readonly DueStatementItem[], isManual: boolean): Promise<void> {
   const news: ScheduledDispatchResult[] = [];
   if (isManual && items.length)

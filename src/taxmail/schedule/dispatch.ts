@@ -71,12 +71,12 @@ export function skipWhenMailed(slot: RuleSlot): boolean {
 }
 
 export type ScheduledDispatchResult =
-  | { status: 'sent'; pdfSizeKB: number }
+  | { status: 'sent'; party: string; pdfSizeKB: number }
   /** `deduplicated`: the slot or its paper had been sent already. */
   | { status: 'deduplicated' | 'skippedZero' }
   /**
    * `not-here`: this PC can't send, another one may. `not-ready`: no mail could be made. `held`: the log allows no attempt
-   * now. `retrying`: another one follows.
+   * now. `retrying`: another one follows within minutes.
    */
   | { status: 'not-here' | 'not-ready' | 'held' | 'retrying' | 'failed'; error: string };
 
@@ -160,7 +160,7 @@ export async function dispatchScheduledStatementRule(
       ...(isExtra ? { lastResult } : slotDone(stored, runSlotKey, lastResult)),
       lastSentAt: now(),
     }));
-    return { status: 'sent', pdfSizeKB };
+    return { status: 'sent', party: rule.vendorName, pdfSizeKB };
   }
   if (outcome.status === 'refused') {
     changeRule(rule.id, () => ({ lastResult: `❌ 실패: ${outcome.error.slice(0, 50)}` }));
