@@ -210,6 +210,9 @@ test.each([
 
 test.each([
   '2만원 썼어',
+  '주유 7만 카드',
+  '월세 66만 이체',
+  '점심 3만원만 썼어',
   '서진잉크 잉크 4통 카드 긁었다 22만4천원',
   '토요일에 현정이네 손잡이 바꿔주기로 함 8만원',
 ])('a new matter is no correction: "%s"', async (words) => {
@@ -264,6 +267,7 @@ test.each<[words: string, changed: object, isAsked?: 'asked']>([
   ['오늘 5시에 오래', { start_date: '2026-05-20', start_time: '17:00' }, 'asked'],
   ['그거 월요일에 한 거야', { start_date: '2026-05-18' }, 'asked'],
   ['목요일 아니고 금요일', { start_date: '2026-05-22' }],
+  ['오늘 KIND 완료로 바꿔줘', { start_date: '2026-05-21', is_done: true }, 'asked'],
 ])('the job that was just entered, whatever the reason: "%s"', async (words, changed, isAsked) => {
   for (const { said, kind } of JOBS)
     for (const reason of REASONS) {
@@ -296,6 +300,9 @@ test.each([
   '모레 3시 미팅',
   '배너 취소됐대 지워줘',
   '월요일에 뭐 있어?',
+  '오늘 브리핑 해줘',
+  '모레 일정',
+  '오늘 매출 정리해줘',
 ])('another matter leaves it as it is: "%s"', async (words) => {
   for (const { said } of JOBS) {
     await enterJob(said);

@@ -18,6 +18,7 @@ import {
 } from './conversation';
 import { askOfLastParty, completeQuestion, onDayOf } from './language/follow-up';
 import { isSmallTalk } from './language/last-resort';
+import { asksProgram } from './language/last-thing';
 import { isNoAnswer } from './language/reading';
 import { parseLocalKoreanCommand } from './language/rules';
 import { ordersIn } from './language/told-clauses';
@@ -103,9 +104,10 @@ export const handleUserCommand = command(
       return;
     }
     if (!attached && (await answerKind(said))) return;
-    if (!attached && (await moveLastJob(said, changedEvent))) return;
+    const mayChange = !attached && !asksProgram(said, surroundingsNow());
+    if (mayChange && (await moveLastJob(said, changedEvent))) return;
     // After a question of its own, a sum or a name answers that.
-    if (!attached && !incomplete && (await correctCard(said, isAtCard))) return;
+    if (mayChange && !incomplete && (await correctCard(said, isAtCard))) return;
     if (!attached && incomplete && NO.test(said)) {
       if (openName?.messageId) closeButtons(openName.messageId, '취소되었습니다.');
       say('idle', '↩️ 네, 아무것도 등록하지 않았습니다.');

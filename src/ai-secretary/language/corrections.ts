@@ -220,9 +220,9 @@ export function readCorrection(typed: string, known: Known): Correction | undefi
     (isUnpriced ? /.[은는비값]$/ : /.[은는]$/).test(word) && isOwn(word.slice(0, -1), thing);
   // 문짝 두 개래 70만원
   const isOfIts = (word: string) => namesNothing(word) || (isCounted && isOwn(word, thing));
-  // 30만원만 들어왔네, of what was noted as paid
-  const isPart = isPaid && /만\s\S+$/.test(text);
   const verbs = findVerbs(text);
+  // 30만원만 들어왔네, of what was noted as paid; but 주유 7만 카드 and 점심 3만원만 썼어 are costs.
+  const isPart = isPaid && /[만원]만\s\S+$/.test(text) && wordsIn(wordsLeft(left, verbs)).every(isOfIts);
   // 20만원 받았어 pays what is owed, and corrects what was noted as paid.
   const isTold =
     !isPaid && verbs.some((verb) => isOfMoney(verb) && !(isUnpriced && verb.mood === 'coming' && !sets.date));

@@ -9,8 +9,9 @@ import type { Span } from '../../korean/span';
 import { wordsLeft } from '../../korean/text';
 import { findVerbs, isOfMoney, type VerbSpan } from '../../korean/verbs';
 import type { IntentOf, ParsedIntent } from '../intent';
-import { ASKS_WHERE_TO, CALLED_OFF, weekOf } from './events/change-event';
-import { isUnread, isWord, readFacts } from './facts';
+import { CORRECTS } from './corrections';
+import { ASKS_WHERE_TO, CALLED_OFF, SETS_MARK, weekOf } from './events/change-event';
+import { isUnread, isVerb, isWord, readFacts } from './facts';
 import {
   changes,
   clausesIn,
@@ -24,6 +25,19 @@ import {
 import { IS_VISIT } from './questions/rule';
 import { isAsking, readSentence, type Surroundings } from './reading';
 import { parseLocalKoreanCommand } from './rules';
+
+/**
+ * 오늘 브리핑 해줘, 내일 일정, 이번달 매출: asked of the program, whatever was spoken of before. But 내일로 and 미소치과야 hold nothing
+ * beside a new value, and 그거 월요일에 한 거야 points back.
+ */
+export function asksProgram(text: string, around: Surroundings): boolean {
+  if (CORRECTS.test(text) || /(?<!\S)[그이]거\s/.test(text)) return false;
+  const isMore = (span: Span) => isVerb(span) || (isWord(span) && !namesNothing(span.text));
+  return (
+    readFacts(text, around).spans.some(isMore) &&
+    /^(?:boss|copy|kakao|list|open|query)_/.test(parseLocalKoreanCommand(text, around)?.action ?? '')
+  );
+}
 
 type Order = IntentOf<'update_event'>['params'];
 export type Change =
@@ -108,6 +122,8 @@ export function changeOfLast(typed: string, thing: LastThing, around: Surroundin
       ? { kind: 'all', order: text.slice(0, order.end) }
       : undefined;
   }
+  const mark = SETS_MARK.test(text) ? bareOrder(text, verbs, around) : undefined;
+  if (mark) return { kind: 'order', order: mark };
   const off = clauses.find(({ text: said, verbs }) => {
     const last = verbs.at(-1);
     return CALLED_OFF.test(` ${said}`) || (last?.verb === 'cancel' && !last.isNegated);

@@ -40,7 +40,7 @@ import {
   withCount,
 } from '../language/corrections';
 import { isUnread } from '../language/facts';
-import { type Change, changeOfLast } from '../language/last-thing';
+import { asksProgram, type Change, changeOfLast } from '../language/last-thing';
 import { namedIn, namesNothing, wordsIn } from '../language/new-matter';
 import { readSentence } from '../language/reading';
 import { parseLocalKoreanCommand } from '../language/rules';
@@ -295,6 +295,7 @@ export async function takeBack(
     if (isMeant) renderDeleteConfirm({ id: id || shownId });
     return Boolean(isMeant);
   }
+  if (asksProgram(text, surroundingsNow())) return false;
   const lastId = id || shownId;
   const events = eventsMeant(text, lastId);
   const meant = events.at(-1);

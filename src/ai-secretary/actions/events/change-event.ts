@@ -202,10 +202,11 @@ export async function changeEvent({ params }: IntentOf<'update_event'>): Promise
     return askAll(found, question, changeThem(`📅 ${found.length}건 모두 옮기기`, order));
   }
   // An event of another day than the one that was said, of long ago or that is over may not be the one that was meant,
-  // and one that is still to come is rarely done.
-  const isLikelyDay = params.date
-    ? params.date === first.start_date
-    : first.start_date >= addDays(today(), -LONG_AGO_DAYS) && !(completes && first.start_date > today());
+  // and one that is still to come is rarely done. 오늘 하늘카페 시공 완료로 바꿔줘: done today, on whatever day it stands.
+  const isLikelyDay =
+    params.date && !(mode === 'complete' && params.date === today())
+      ? params.date === first.start_date
+      : first.start_date >= addDays(today(), -LONG_AGO_DAYS) && !(completes && first.start_date > today());
   const isCertain =
     isOrdered && found.length === 1 && isExact && isLikelyDay && !(first.is_done && isDone !== false);
   // A new price has a card of its own.

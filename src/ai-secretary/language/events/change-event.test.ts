@@ -52,9 +52,14 @@ test.each<[ways: string, action: string, params: object]>([
   ['취소|취소해줘|취소됐어|취소됨|지워줘|삭제|취소한대|안 한대', 'delete_event', {}],
   ['입금 취소해줘|수금 내역 지워줘', 'delete_event', { isInBooks: true, isLastCreated: true }],
   [
-    '끝|끝남|끝났어|완료|납품 완료|납품함|납품했어|갖다줌|가져다 드렸어|완료했어|마쳤어|완료 처리해줘',
+    '끝|끝남|끝났어|완료|납품 완료|납품함|납품했어|갖다줌|가져다 드렸어|완료했어|마쳤어|완료 처리해줘|완료로 바꿔줘|완료로 표시',
     'update_event',
     { mode: 'complete', isDone: true },
+  ],
+  [
+    '완료 취소해줘|미완료로 바꿔줘|미완료 처리해줘|완료 표시 해제|완료 표시 지워줘',
+    'update_event',
+    { mode: 'complete', isDone: false },
   ],
 ])('%s', (ways, action, params) => {
   for (const job of JOBS)
