@@ -9,6 +9,8 @@ import { announceAllRows } from '../core/data/derived';
 import { state } from '../core/state';
 import { addDays, today } from '../core/values/dates';
 import { clearConversation, conversation } from './conversation';
+import { executeParsedIntent } from './dispatch';
+import { intent } from './intent';
 import { handleUserCommand } from './pipeline';
 
 // There is no disk in this process.
@@ -298,6 +300,16 @@ test.each<[string, string, ReturnType<typeof says>, object]>([
   await talk([[said, reply], '응']);
   expect(state.events).toContainEqual(expect.objectContaining(expected));
   expect(state.events).toContainEqual(expect.objectContaining(JOB));
+});
+
+test('a job moves to the day and the time that a model wrote in short', async () => {
+  const day = addDays(today(), 4);
+  const order = { eventId: JOB.id, newDate: day.replaceAll('-0', '-'), newTime: '9:30' };
+  await talk([[`${PARTY} 시공 그거 다른 날에 해야겠더라`, says('', 'update_event', order)], '응']);
+  const moved = { id: JOB.id, start_date: day, start_time: '09:30' };
+  expect(state.events).toContainEqual(expect.objectContaining(moved));
+  await executeParsedIntent(intent('update_event', { ...order, newTime: '8:15' }));
+  expect(state.events).toContainEqual(expect.objectContaining({ ...moved, start_time: '08:15' }));
 });
 
 test('a sum that the books don’t hold is said to be the model’s, beside the ledger’s own', async () => {

@@ -127,9 +127,23 @@ const ENDS_ASKING = new RegExp(
 /** 30만원 받았지, 간판 30만원 맞지, 간판 30만원인데: it may tell as well as ask. */
 export const MAY_ASK = new RegExp(`(?:[${PAST}맞][지죠]|[까데])요?[.!~]*$`);
 
+type Asked = Pick<Reading, 'text' | 'facts' | 'today'>;
+const IS_KEPT = new RegExp(`^${namesOf(...THINGS)}`);
+/** 내일 2시 한빛치과 시안 확인, 모레 현장 확인: to be done then. But 내일 일정 확인 and 내일 대성건설 입금 확인 ask. */
+function isToCheck({ text, facts: { days, times, spans, verbs }, today }: Asked): boolean {
+  const last = verbs.at(-1);
+  if (!last || text.slice(last.start, last.end) !== '확인') return false;
+  const what = spans[spans.indexOf(last) - 1];
+  const isTimed = times.some(({ isRough }) => !isRough);
+  const isAhead = days.some(({ from }) => from > today || (from === today && isTimed));
+  return isAhead && isUnread(what) && !IS_KEPT.test(what.text);
+}
+
 /** A question, and no order that is phrased as one. */
-export function isAsking({ text, facts }: Pick<Reading, 'text' | 'facts'>): boolean {
+export function isAsking(reading: Asked): boolean {
+  const { text, facts } = reading;
   const last = facts.verbs.at(-1);
+  if (isToCheck(reading)) return false;
   // 달아 orders to hang it, but not behind 언제: 현판 언제 달아.
   if (last?.mood === 'order' && last.verb !== 'show') return /(?:언제|몇\s?시에?)\s+\S+$/.test(text);
   // A question by its form that calls something off: 등록 안 해도 돼.

@@ -9,6 +9,7 @@ beforeAll(openBooks);
 
 test.each([
   ['기억 목록 보여줘', 'list_memories', {}],
+  ['메모리 목록 보여줘', 'list_memories', {}],
   ['오늘 브리핑 해줘', 'boss_briefing', {}],
   ['OCR 열어줘', 'open_modal', { modalKey: 'ocr' }],
   ['새 일정 등록 창 열어줘', 'open_modal', { modalKey: 'new_event' }],
@@ -51,6 +52,8 @@ test.each([
   ['메모 전체 다 확인', 'query_memos', {}],
   ['미수금 제일 많은 거래처 5곳 알려줘', 'query_top_unpaid', {}],
   ['미수 총 얼마야', 'query_top_unpaid', {}],
+  ['미수 TOP5', 'query_top_unpaid', {}],
+  ['수금할데 어디어디고', 'query_top_unpaid', {}],
   ['받을 돈 전부', 'query_top_unpaid', { isAll: true }],
   ['줄 돈 싹 다 보여줘', 'query_top_unpaid', { isPayable: true, isAll: true }],
   ['아크릴 5T 3천원 올랐대', 'none', {}],
@@ -129,6 +132,11 @@ test.each([
   ['한빛상사 돈 드러왔어', 'settle_party', { vendorName: '한빛상사', isAll: false }],
   ['한빛상사 청구서 보내줘', 'open_statement', { docType: 'payment_request' }],
   ['내일 한빛상사 시공', 'query_schedule', { otherwise: { action: 'create_event' } }],
+  // Checked on the spot then, where what the program keeps is asked for.
+  ['내일 2시 한빛상사 시안 확인', 'create_event', { title: '한빛상사 시안 확인', startTime: '14:00' }],
+  ['내일 확인', 'query_schedule', { startDate: '2025-03-06' }],
+  ['내일 일정 확인', 'query_schedule', { startDate: '2025-03-06' }],
+  ['내일 한빛상사 입금 확인', 'query_vendor', { vendorName: '한빛상사' }],
   ['한빛상사 간판 350만 계약금 100 받음', 'create_event', { amount: 3_500_000, receipt: { sum: 1_000_000 } }],
   [
     '한빛상사간판백오십만원에하기로했고선금오십만원받았어',
@@ -173,6 +181,7 @@ test.each([
   ['한빛상사 견적서 다시 뽑아줘', 'query_saved_quotes', { vendorName: '한빛상사' }],
   ['한빛상사 견적 언제 보냈지?', 'query_saved_quotes', { keyword: '한빛상사' }],
   ['최근 견적 5개 보여줘', 'query_saved_quotes', { keyword: '' }],
+  ['견적 보관함', 'query_saved_quotes', { keyword: '' }],
   ['한빛상사 2월 명세서 보여줘', 'open_statement', { vendorName: '한빛상사', month: '2025-02' }],
   ['지난달 거래명세서 한빛상사', 'open_statement', { vendorName: '한빛상사', month: '2025-02' }],
   ['한빛상사 2월 청구서', 'open_statement', { docType: 'payment_request', month: '2025-02' }],
@@ -236,6 +245,7 @@ test.each([
   ['이번주 일정', 'query_schedule', { startDate: '2025-03-02', endDate: '2025-03-08' }],
   ['아니 화요일 일정', 'query_schedule', { startDate: '2025-03-11', endDate: '2025-03-11' }],
   ['직원한테 매출 금액 숨기고 싶어', 'open_modal_tip', { modalKey: 'users' }],
+  ['직원한테 매출 숨기기', 'open_modal_tip', { modalKey: 'users' }],
   ['네이버 메일 설정', 'open_modal_tip', { modalKey: 'batch_email' }],
 ])('%s → %s', (text, action, params) => {
   expect(read(text)).toMatchObject({ action, params });
@@ -521,6 +531,7 @@ test.each([
   ['사다리차 예약', 'create_memo'],
   ['4월 5일 하늘카페 시공 견적', 'create_event'],
   ['하늘카페에 내일 전화하라고', 'create_event'],
+  ['모레 한빛상사 현장 확인', 'create_event'],
   ['하늘카페가 간판 비싸대', 'create_memo'],
   ['하늘카페 간판 수리 무상으로 해줌', 'create_memo'],
   ['대한아크릴 아크릴 15장으로 바꿔줘', 'explain_ledger'],

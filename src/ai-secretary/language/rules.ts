@@ -64,7 +64,7 @@ const scheduleMail: Rule = ({ text, party: { name } }) =>
   /예약\s*발송|자동\s*발송|자동으로\s*보내|(?:메일|명세|청구서).*예약\s*해/.test(text) &&
   intent('open_schedule', { vendorName: name });
 
-const POSTIT = /포스트잇|메모/;
+const POSTIT = /포스트잇|메모(?!리)/;
 /** The word that makes a note of what follows: 메모 갈바 5장 주문. */
 const POSTIT_HEAD = /^(?:포스트잇|메모)(?:에|\s*(?:적어|써|해|남겨|추가해)\s*(?:줘|놔|둬))?[\s:,]+/;
 /** The same word behind the note: 하늘카페 열쇠 1234 메모. */
@@ -99,7 +99,7 @@ const memos: Rule = ({ text, facts }) => {
 
 const BY_WORD: readonly (readonly [words: RegExp, answer: ParsedIntent])[] = [
   [
-    /^(?:기억|메모리|학습)\s*(?:목록|리스트|관리|현황)|기억하고\s*있는|기억하는\s*(?:거|것|내용)/,
+    /^(?:기억|메모리|학습)\s*(?:목록|리스트|관리|현황|보여)|기억하고\s*있는|기억하는\s*(?:거|것|내용)/,
     intent('list_memories', {}),
   ],
   [

@@ -388,7 +388,8 @@ function isApart({ text, sums, isMoved }: Clause, former: readonly Clause[]): bo
     )
   );
 }
-const CALLED_OFF = new RegExp(wordsFor('callOff'));
+/** 계약 취소됐어 | 계약금 돌려줬어: that is why, and leaves nothing else to do. */
+const CALLED_OFF = new RegExp(`(?<!계약[이은도]?\\s?)${wordsFor('callOff')}`);
 
 const totalOf = (clauses: readonly Clause[]) =>
   sumOf(
@@ -432,7 +433,11 @@ function apart(clauses: readonly Clause[], party: string): string[] {
       isOwnCost(said) ||
       clientsIn(said)[0] ||
       // 하늘카페 현수막 9만원 받았고 | 시트지 13만원 카드로 샀어
-      (row.some(({ sums }) => sums[0]) && isSpentIn(said) && !isSpentIn(textOf(rows[0]!))) ||
+      (row.some(({ sums }) => sums[0]) &&
+        isSpentIn(said) &&
+        !isSpentIn(textOf(rows[0]!)) &&
+        // 시공 취소됐어 | 계약금 돌려줬어
+        !CALLED_OFF.test(textOf(rows[0]!))) ||
       (at && isSpentElsewhere(row.at(-1)!, rows[at - 1]!));
     return saidInFull(at && !isNamed ? `${party} ${said}` : said);
   });

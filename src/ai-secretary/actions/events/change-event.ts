@@ -17,6 +17,7 @@ import { inBrackets } from '../../../core/values/text';
 import { closeButtons, conversation, say } from '../../conversation';
 import { type IntentOf, intent } from '../../intent';
 import { billsOffered } from '../../language/ledger/refusals';
+import { readDay, readTime } from '../../language/values';
 import { NOT_SAVED_YET } from '../../money/booking';
 import { bold, button, buttons, card, paragraph } from '../../parts';
 import { isMoneyDocument, toldEvent } from '../../schedule';
@@ -149,7 +150,7 @@ const NOTHING_TO_CHANGE =
 
 export async function changeEvent({ params }: IntentOf<'update_event'>): Promise<string | undefined> {
   const { events, isExact } = findCalendarEventsForAiAction({ ...params, isOnCalendar: true });
-  const { mode, isDone, newTime, newTitle, newPrice, moveDays, moveMinutes, isOrdered = true } = params;
+  const { mode, isDone, newTitle, newPrice, moveDays, moveMinutes, isOrdered = true } = params;
   const completes = mode === 'complete' && isDone !== false;
   // What is over is rarely meant, where something else fits too.
   const open = events.filter((event) => !event.is_done);
@@ -180,7 +181,10 @@ export async function changeEvent({ params }: IntentOf<'update_event'>): Promise
     say('think', NOTHING_TO_CHANGE);
     return '수정할 일정 없음';
   }
-  const newDate = params.newDate && inWeekOf(first.start_date, params.newDate, params.week);
+  // Whoever runs the command may hand on what a model wrote: 2027-1-7, 9:30.
+  const day = readDay(params.newDate ?? '', today(), 'ahead');
+  const newDate = day && inWeekOf(first.start_date, day, params.week);
+  const newTime = readTime(params.newTime ?? '');
   const changeThem = (label: string, order: EventOrder) =>
     button(label, 'changeEvents', { ids: found.map(({ id }) => id), order }, 'confirm');
   if (params.isAll && completes) {

@@ -334,7 +334,7 @@ const NO_JOB: readonly Sense[] = [
 const JOB_VERBS: readonly VerbSpan['verb'][] = ['work', 'finish', 'sell', 'buy', 'add'];
 
 export const TELLS = new RegExp(
-  `(?<!(?:기로|야)\\s?)(?:${IN_PAST}\\S*|[줌음됨남감옴네]|(?<![포명])함|[준한된]대|달래|더라(?:[고구]요?)?)[.!~]*$`,
+  `(?<!(?:기로|야)\\s?)(?:${IN_PAST}\\S*|[줌음됨남감옴네]|(?<![포명]|견적서?\\s?보관)함|[준한된]대|달래|더라(?:[고구]요?)?)[.!~]*$`,
 );
 
 /** What a model would find out: whether the words that name a job are to be put on the calendar. */

@@ -9,7 +9,7 @@ import { isAsking, type Reading } from '../reading';
 export type Rule = (reading: Reading) => ParsedIntent | undefined | false;
 
 const TO_BE_TOLD =
-  /얼마|알려|보여|조회|현황|정리|요약|합계|내역|목록|리스트|순위|총|뭐|누구|누가|사람|거래처|업체|어디|있어|있나|많/;
+  /얼마|알려|보여|조회|현황|정리|요약|합계|내역|목록|리스트|순위|총|뭐|누구|누가|사람|거래처|업체|어디|있어|있나|많|탑\s?\d|top/i;
 /** Money that is named and of which nothing is said is asked for: 미수금, 오늘 들어온 돈, 받을 돈 전부. */
 const ENDS_IN_MONEY =
   /(?:돈|[거것]|미수금?|외상값?|잔[금액]|이익|마진)[은는]?(?:\s(?:전부|모두|전체|(?:싹\s?)?다))?[.!?~]*$/;
@@ -44,7 +44,9 @@ export const IS_VISIT =
 export const isTask = (reading: Reading) =>
   !isAsking(reading) &&
   (IS_VISIT.test(reading.text) ||
-    /(?:야\s?[돼되해하함됨지]\S*|(?<![보열분])기(?:로\s?[했함됐]\S*)?|달래|라고)[.!~]*$/.test(reading.text) ||
+    /(?:야\s?[돼되해하함됨지]\S*|(?<![보열분]|숨기)기(?:로\s?[했함됐]\S*)?|달래|라고)[.!~]*$/.test(
+      reading.text,
+    ) ||
     reading.facts.verbs.some(({ mood }) => mood === 'condition'));
 
 /** Asks what has been, and so of a day behind: 월요일에 뭐 했지, but not 월요일에 뭐 하기로 했지. */
