@@ -1,6 +1,13 @@
 /** Paying, hiding and deleting bills. A bill's amount, dates, star and alerts never change here. */
 
-import { _getCachedGiroBills, type GiroBillDetails, giroPatch, totalOf } from '../books/documents/giro-bill';
+import {
+  _getCachedGiroBills,
+  type GiroBillDetails,
+  getGiroBillDetails,
+  giroPatch,
+  paidAlong,
+  totalOf,
+} from '../books/documents/giro-bill';
 import { isRecurring } from '../books/recurrence';
 import { markBills, togglePayment } from '../books/rules/settlement/payment-badge';
 import { auditOfMark } from '../books/rules/settlement/replaced-payment';
@@ -55,10 +62,12 @@ export const toggleGiroBillPaidStatus = command('toggleGiroBillPaidStatus', asyn
   const bill = findBill(id);
   if (!bill) return;
   if (!mayStore(bill.rawEvent)) return;
-  const amount = hasFinancePermission() ? ` ${formatWon(bill.totalAmount)}` : '';
+  const rows = togglePayment(id);
+  const sum = totalOf(rows.map((event) => getGiroBillDetails(event)));
+  const amount = hasFinancePermission() ? ` ${formatWon(sum)}` : '';
   const subject = `[${bill.issuerName}]${amount} 지로 고지서가`;
   const next = isRecurring(bill.rawEvent) ? ' 다음 고지서는 따로 등록해 주세요.' : '';
-  const saving = commitRows({ cal_events: togglePayment(id) }, { audit: bill.rawEvent.title });
+  const saving = commitRows({ cal_events: rows }, { audit: bill.rawEvent.title });
   if (bill.isPaid) await toastWhenSaved(saving, `🚨 ${subject} [미납] 상태로 전환되었습니다.`, 'info');
   else await toastWhenSaved(saving, `✅ ${subject} [납부완료] 처리되었습니다!${next}`);
 });
@@ -101,7 +110,10 @@ export const batchSettleSelectedGiroBills = giroCommand('batchSettleSelectedGiro
   if (!tickedBills().length)
     return showToast('체크박스로 납부완료 처리할 고지서를 먼저 선택해 주세요!', 'warn');
   // A bill that is paid already keeps the day of its payment.
-  const findOpen: Find = () => unpaidOf(tickedBills());
+  const findOpen: Find = () => {
+    const open = unpaidOf(tickedBills());
+    return [...new Set([...open, ...open.flatMap(paidAlong)])];
+  };
   if (!findOpen().length) return showToast('선택한 고지서는 이미 모두 납부완료 상태입니다.');
   if (!(await confirmPaying(findOpen, (bills) => `선택한 지로 고지서 ${countAndSum(bills)}`))) return;
   const open = findOpen();

@@ -5,6 +5,7 @@ import {
   type GiroBillDetails,
   getGiroBillDetails,
   newGiroBill,
+  printedSum,
 } from '../books/documents/giro-bill';
 import { GIRO_CATEGORY_META, toGiroCategory } from '../books/documents/giro-categories';
 import { toWon } from '../books/rules/amounts';
@@ -126,7 +127,7 @@ export const findEntered = (bill: Paper): GiroBillDetails | undefined =>
   _getCachedGiroBills().find(
     (other) =>
       other.dueDate === bill.dueDate &&
-      other.totalAmount === bill.totalAmount &&
+      [other.totalAmount, printedSum(other)].includes(bill.totalAmount) &&
       (bill.issuerName ?? other.issuerName) === other.issuerName &&
       (['vehicleNo', 'electronicPayNo'] as const).every(
         (key) => !bill[key] || !other[key] || compactName(other[key]) === compactName(bill[key]),

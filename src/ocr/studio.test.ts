@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { aClient, anEvent, TODAY } from '../../test/fixtures';
 import { aDocument, booksOf } from '../../test/ledger';
 import { openPage, rowsOn, run, says } from '../../test/page';
+import { getGiroBillDetails } from '../books/documents/giro-bill';
 import { readClient } from '../books/party/client-record';
 import { isPurchaseStatementEvent, isSalesStatementEvent } from '../books/rules/classify';
 import { getPurchaseStatementDetails } from '../books/rules/ledger/details';
@@ -597,4 +598,56 @@ test('a bill is saved without its sum, which can be added later, but not without
   await page.locator('#btn-ocr-save-standalone').click();
   await page.locator('#ocr-receipt-modal').waitFor({ state: 'hidden' });
   expect(await rowsOn(page, 'events')).toMatchObject([{ client_name: '국민건강보험공단', paid_amount: 0 }]);
+});
+
+test("a bill that holds an earlier one's sum counts that once, and one proof of payment closes both", async () => {
+  const page = await openPage();
+  const bill = (issued: string, period: string, due: string, sums: string) =>
+    `한국전력공사 전기요금 청구서\n사용기간 ${period}\n고지일 ${issued}\n${sums}\n납기일 ${due}`;
+  const enter = async (text: string) => {
+    await run(page, 'openOcrReceiptModal');
+    await readText(page, text);
+    await page.locator('#btn-ocr-save-standalone').click();
+  };
+  const bills = async () =>
+    (await rowsOn(page, 'events'))
+      .map((event) => {
+        const { dueDate, issueDate, totalAmount } = getGiroBillDetails(event);
+        return [dueDate, issueDate, totalAmount, event.paid_at];
+      })
+      .sort();
+  await enter(bill('2026-01-12', '2025-12-05 ~ 2026-01-04', '2026-01-31', '청구금액 139,180원'));
+  await page.locator('#ocr-receipt-modal').waitFor({ state: 'hidden' });
+  await enter(
+    bill(
+      '2026-02-12',
+      '2026-01-05 ~ 2026-02-04',
+      '2026-02-28',
+      '당월요금 162,180원\n미납요금 139,180원\n청구금액 301,360원',
+    ),
+  );
+  await page.locator('#ocr-receipt-modal').waitFor({ state: 'hidden' });
+  expect(await bills()).toEqual([
+    ['2026-01-31', '2026-01-12', 139_180, ''],
+    ['2026-02-28', '2026-02-12', 162_180, ''],
+  ]);
+  await enter('이체확인증\n2026-03-05\n받는분 한국전력공사\n이체금액 301,360원');
+  await page.getByRole('button', { name: '납부완료로 바꾸기' }).click();
+  await says(page, '고지서 2건을 납부완료로');
+  expect(await bills()).toEqual([
+    ['2026-01-31', '2026-01-12', 139_180, '2026-03-05'],
+    ['2026-02-28', '2026-02-12', 162_180, '2026-03-05'],
+  ]);
+});
+
+test('a price that is corrected on a receipt still holds its VAT', async () => {
+  const page = await openPage();
+  await run(page, 'openOcrReceiptModal');
+  await readText(
+    page,
+    '영수증\n다온철물\n2026-03-09\n실리콘 2 24,000 48,000\n과세물품가액 43,636\n부가세 4,364\n합계 48,000',
+  );
+  expect(await page.inputValue('#ocr-total-amount')).toBe('48,000');
+  await page.locator('.ocr-item [aria-label="단가"]').fill('29000');
+  expect(await page.inputValue('#ocr-total-amount')).toBe('58,000');
 });

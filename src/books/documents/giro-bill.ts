@@ -31,6 +31,8 @@ export interface GiroFields {
   vehicleNo: string;
   projectMemo: string;
   showOnCalendar: boolean;
+  /** The earlier bill whose sum its paper asks for again; `totalAmount` is without that. */
+  carriedBill?: string;
 }
 
 interface Urgency {
@@ -109,6 +111,7 @@ export const getGiroBillDetails = command('getGiroBillDetails', (event: Calendar
     vehicleNo: text(data.vehicleNo),
     projectMemo: text(data.projectMemo),
     showOnCalendar: data.showOnCalendar !== false,
+    carriedBill: text(data['carriedBill']),
     ...urgencyOf(dueDate, isPaid),
     /** Read anew: an upload replaces a picture by its address without a new version of the row. */
     get images() {
@@ -133,19 +136,46 @@ export const isUrgent = (bill: GiroBillDetails) => bill.isOverdue || bill.isDueS
 
 export const totalOf = (bills: readonly GiroBillDetails[]) => sumOf(bills, (bill) => bill.totalAmount);
 
+/** What its paper asks for again: the bill before, and what that one carries. */
+function carriedBy({ carriedBill, dueDate }: GiroBillDetails): GiroBillDetails[] {
+  const earlier = _getCachedGiroBills().find((bill) => bill.id === carriedBill && bill.dueDate < dueDate);
+  return earlier ? [earlier, ...carriedBy(earlier)] : [];
+}
+
+/** Whoever pays a bill pays these, too. */
+export const paidAlong = (bill: GiroBillDetails) => carriedBy(bill).filter(({ isPaid }) => !isPaid);
+
+export const sumToPay = (bill: GiroBillDetails) => totalOf([bill, ...paidAlong(bill)]);
+
+/** What its paper says. */
+export const printedSum = (bill: GiroBillDetails) => totalOf([bill, ...carriedBy(bill)]);
+
+/** The bills that wait for just this sum, the oldest first. */
+export const openBillsOf = (sum: number): GiroBillDetails[] =>
+  _getCachedGiroBills()
+    .filter((bill) => {
+      const along = totalOf(paidAlong(bill));
+      return !bill.isPaid && sum > along && [bill.totalAmount, bill.afterDueAmount].includes(sum - along);
+    })
+    .toSorted((a, b) => a.dueDate.localeCompare(b.dueDate));
+
+/** The bill that this money has paid. A lunch may cost as much as a fine, but hardly 187,430. */
+export const findPaidBill = (sum: number, isNamed: (bill: GiroBillDetails) => boolean) =>
+  openBillsOf(sum).find((bill) => sum % 1000 !== 0 || isNamed(bill));
+
 /** The change of some giro fields; all others stay, also where they were stored as text. */
 export const giroPatch = (event: CalendarEvent, fields: Partial<QuoteData>): Partial<CalendarEvent> => ({
   quote_data: { ...getEventQuoteData(event), ...fields },
 });
 
-export function paidPatch(event: CalendarEvent, isPaid: boolean): Partial<CalendarEvent> {
+export function paidPatch(event: CalendarEvent, isPaid: boolean, day = today()): Partial<CalendarEvent> {
   // Some bills have their amount only in `paid_amount`, which unpaying clears.
   const { totalAmount } = getGiroBillDetails(event);
   return {
     ...giroPatch(event, { isGiroBill: true, totalAmount, vendorPayStatus: isPaid ? 'paid' : 'unpaid' }),
     payment_status: 'giro',
     paid_amount: isPaid ? totalAmount : 0,
-    paid_at: isPaid ? today() : '',
+    paid_at: isPaid ? day : '',
     is_done: isPaid,
     color: isPaid ? '#10b981' : '#8b5cf6',
   };

@@ -94,6 +94,8 @@ interface LedgerFields {
   /** What was given back of the money that came with this row, which has only the rest as its own. */
   refunds?: readonly Refund[];
   replacedPayment?: ReplacedPayment | null;
+  /** The later bill that asked for the sum of this one again, and with which it was paid. */
+  paidWith?: string;
   /** The same for the badge of the tax invoice: the status before the last click, and the one that it set. */
   replacedTaxStatus?: { status: string; by: string };
   /** For which sum the tax invoice was issued, if the sale has another price since, or was deleted, and no correction. */

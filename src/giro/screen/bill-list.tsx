@@ -1,6 +1,6 @@
 /** The listed bills as cards, under a warning of those that can't wait. */
 
-import { type GiroBillDetails, totalOf } from '../../books/documents/giro-bill';
+import { type GiroBillDetails, sumToPay, totalOf } from '../../books/documents/giro-bill';
 import { sumOf } from '../../books/rules/amounts';
 import { formatWon } from '../../core/values/money';
 import { openEventGalleryLightbox } from '../../images/event-images';
@@ -65,6 +65,7 @@ function toneOf({ isPaid, isOverdue, isDueSoon }: GiroBillDetails) {
 
 function BillCard({ bill }: { bill: GiroBillDetails }) {
   const { id, issuerName, virtualAccount, electronicPayNo } = bill;
+  const asked = bill.isPaid ? bill.totalAmount : sumToPay(bill);
   return (
     <article class="gbm-card" data-tone={toneOf(bill)}>
       <Checkbox
@@ -91,6 +92,7 @@ function BillCard({ bill }: { bill: GiroBillDetails }) {
       <div class="gbm-card-facts">
         {bill.vehicleNo && <b>{quietEmoji(`🚛 ${bill.vehicleNo}`)}</b>}
         {bill.projectMemo && <span>{quietEmoji(`📝 ${bill.projectMemo}`)}</span>}
+        {asked > bill.totalAmount && <span>{quietEmoji(`🧾 지난 미납까지 ${formatWon(asked)} 청구`)}</span>}
         {virtualAccount && <Copyable caption="🏦 가상계좌" text={virtualAccount} label="가상계좌번호" />}
         {electronicPayNo && <Copyable caption="🔢 납부번호" text={electronicPayNo} label="전자납부번호" />}
         {!bill.isPaid && bill.surchargeDiff > 0 && (

@@ -87,6 +87,9 @@ const AUTHORITY =
 /** A toll that was paid at the gate; a licence, which the tax office issues too. */
 const NO_BILL = /영수증|승인\s*번호|사업자\s?등록증/;
 
+/** 납부확인증, 지로납부 확인증 */
+const SAYS_PAID = /납부\s?(?:확인[증서]|완료)/;
+
 /** "납기내 2027.1.10" is a day. */
 const AMOUNT = `${FILLER.replace('[ ', '[\\s')}${MONEY}(?![\\d,]|\\s*[년./-]\\s*\\d)`;
 const DUE_AMOUNT = new RegExp(
@@ -153,6 +156,24 @@ function findSumOfLines(text: string): number {
 }
 const FIGURE = new RegExp(`(?<![\\d,.-])${MONEY}(?![\\d,-])`, 'g');
 
+const UNPAID = new RegExp(
+  `(?:미납|체납)[^\\d\\n]{0,16}(?:\\d[^)\\n]*\\)[^\\d\\n]{0,4})?${MONEY}(?![\\d,])`,
+  'g',
+);
+
+/**
+ * What a bill may ask for again of earlier ones: "미납요금(1월) 139,180", or a figure under that heading, which makes the
+ * total with another one.
+ */
+export function unpaidBefore(raw: string, total: number): number[] {
+  const text = raw.replace(/(?<=[가-힣]) +(?=[가-힣])/g, '');
+  const labelled = Array.from(text.matchAll(UNPAID), ([, sum]) => parseMoney(sum));
+  const figures = /미납|체납/.test(text) ? (text.match(FIGURE) ?? []).map(parseMoney) : [];
+  return unique([...labelled, ...figures.filter((sum) => figures.includes(total - sum))]).filter(
+    (sum) => sum < total,
+  );
+}
+
 const ruleIn = (text: string) => giroMatchRules.find(({ words }) => words.test(text));
 
 /**
@@ -208,7 +229,8 @@ export function readGiroNotice(
     giroMatchRules.find(({ issuer }) => isMisread(doc.vendorName, issuer))?.issuer ?? doc.vendorName;
   Object.assign(doc, { isPartyInDoubt: false, isSideInDoubt: false, isSumAssumed: false });
   doc.dueDate = findDueDate(text, today) || (OFFENCE.test(text) ? '' : doc.date);
-  if (doc.date === findDate(text, today)) doc.date = findDateOfBill(text, today);
+  // A payment has its own day.
+  if (!doc.isTransfer && doc.date === findDate(text, today)) doc.date = findDateOfBill(text, today);
   // The only day on a bill is when it is due, not when it was written.
   if (doc.date > today) doc.date = '';
   const full = parseMoney(text.match(DUE_AMOUNT)?.[1]);
@@ -219,6 +241,7 @@ export function readGiroNotice(
   if (amount || !hasNamedAmount)
     Object.assign(doc, { totalAmount: amount, supplyAmount: amount, vatAmount: 0 });
   doc.afterDueAmount = parseMoney(text.match(LATE_AMOUNT)?.[1]) || (reduced && full > reduced ? full : 0);
+  if (SAYS_PAID.test(head)) doc.payStatusHint ??= 'paid_transfer';
   doc.electronicPayNo = text.match(PAY_NUMBER)?.[1] ?? '';
   doc.virtualAccount = findAccount(text, '가상계좌|입금전용계좌|전용계좌') || doc.bankAccount;
   doc.vehicleNo = withoutSpaces(text.match(VEHICLE)?.[1]);

@@ -196,13 +196,23 @@ function dayWithoutYear(month: string, day: string, today: string): string {
 const ANY_DAY = String.raw`(?:(?:20\d{2}|2\d)\s*[년./-]\s*)?\d{1,2}\s*[월./-]\s*\d{1,2}(?:\s*일)?(?!\d)`;
 /** "2026.10.15 ~ 11.14", "검침일 11월 14일": what a bill is for, and not when it was written. */
 const BILLED_DAYS = new RegExp(
-  `${ANY_DAY}\\s*[~∼～]\\s*${ANY_DAY}|(?:검침|납기|납부|마감|자동이체|출금)[가-힣]{0,4}[\\s:：|]*${ANY_DAY}`,
+  [
+    `${ANY_DAY}(?:\\s*(?:[~∼～]|부터|에서)\\s*|\\s+[-–]\\s+)${ANY_DAY}`,
+    `기간[ \\t:：|]*${ANY_DAY}(?:[^\\d\\n]{0,6}${ANY_DAY})?`,
+    `기간\\s*${ANY_DAY}\\s*\\n\\s*${ANY_DAY}`,
+    `(?:검침|납기|납부|마감|자동이체|출금)[가-힣]{0,4}[\\s:：|]*${ANY_DAY}`,
+  ].join('|'),
   'g',
+);
+
+/** "고지일 2027.01.02", "발행일자: 1월 2일" */
+const DAY_OF_ISSUE = new RegExp(
+  `(?:고지|발행|발급|작성|청구|통지)\\s?(?:년월)?일[자시]?[ \\t:：|]*${ANY_DAY}`,
 );
 
 /** The day on which a bill was written; empty where it names only the days that it is for, and when it is due. */
 export const findDateOfBill = (text: string, today: string) =>
-  findDate(text.replace(BILLED_DAYS, ' '), today);
+  findDate(DAY_OF_ISSUE.exec(text)?.[0] ?? '', today) || findDate(text.replace(BILLED_DAYS, ' '), today);
 
 /** "납기 2026-12-24", "유효기간 2026-12-31": when something is to happen. */
 const DAY_TO_COME = new RegExp(

@@ -37,6 +37,7 @@ import { ocrDraft, readForm, studio } from '../studio/state';
 import { askWhatIsBooked, isNewCost, isPartySettled, settledSide } from './booked-before';
 import { saveCardOfPaper } from './client';
 import { summaryOf } from './memo';
+import { payCapturedBill } from './paid-bill';
 import { archivedPhoto } from './photo';
 import {
   saveOcrResultAsSalesStatement,
@@ -306,7 +307,11 @@ const apply = singleFlight(async (mode: ApplyMode): Promise<boolean> => {
     const job = isModalOpen('event-modal') ? eventDraft.get() : undefined;
     const booking = await askWhatIsBooked(side, { job });
     if (!booking) return false;
-    const { payer, purpose } = booking;
+    const { payer, purpose, bill } = booking;
+    if (bill) {
+      await payCapturedBill(bill, photo);
+      return false;
+    }
     if (payer) {
       if (bookPayment({ payer, purpose }, side, photo)) closeStudio();
       return false;

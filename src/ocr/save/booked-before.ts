@@ -34,6 +34,7 @@ import { askWhichWay, confirmAction } from '../../ui';
 import { onOcrVendorInput, openParty, setOcrDocMode } from '../studio/fill';
 import { breakdownOf, lineSum, type OcrResult } from '../studio/form';
 import { isSideOpen, ocrDraft, readForm, studio } from '../studio/state';
+import { askWhichBill } from './paid-bill';
 import { askWhosePayment, type Payment } from './transfer';
 
 const ask = (party: string, day: string, total: number, paper: string, place = '장부에') =>
@@ -223,6 +224,8 @@ export interface Booking extends Partial<Payment> {
   invoiced?: readonly string[];
   /** What was noted from words, and is now booked as the paper says. */
   replaced?: string;
+  /** The public bill that it has paid. */
+  bill?: string;
 }
 
 /**
@@ -236,7 +239,10 @@ export async function askWhatIsBooked(
   const paper = readPaper(isSales);
   if (!paper.total) return {};
   if (studio.get().doubts?.isCancelled && !isBought(paper)) return undefined;
-  if (studio.get().doubts?.isTransfer) {
+  const isMoney = studio.get().doubts?.isTransfer === true;
+  const bill = !isSales && (isMoney || (paper.isPaid && !form)) ? await askWhichBill() : '';
+  if (bill !== '') return bill === undefined ? undefined : { bill };
+  if (isMoney) {
     const party = paper.party || resolveParty(form?.job?.client ?? '').name;
     return askWhosePayment({ ...paper, party });
   }

@@ -31,6 +31,7 @@ import { ocrDraft, readForm } from '../studio/state';
 import { askWhatIsBooked, isPartySettled, settledSide } from './booked-before';
 import { forCardOfPaper, saveCardOfPaper } from './client';
 import { summaryOf } from './memo';
+import { payCapturedBill } from './paid-bill';
 import { archivedPhoto } from './photo';
 import { bookPayment } from './transfer';
 
@@ -185,8 +186,12 @@ const save = singleFlight(async (isSaleByForm: boolean, retry: () => unknown): P
     return askWhatIsBooked(side);
   });
   if (!booking) return false;
-  const { invoiced = [], payer, purpose, replaced = '' } = booking;
+  const { invoiced = [], payer, purpose, replaced = '', bill } = booking;
   const photo = await archivedPhoto();
+  if (bill) {
+    await payCapturedBill(bill, photo);
+    return true;
+  }
   if (payer) {
     const payment = bookPayment({ payer, purpose }, isSales, photo);
     if (!payment) return false;

@@ -1,5 +1,6 @@
 /** The right side: the document as a form. */
 import { useMemo } from 'preact/hooks';
+import { sumToPay } from '../../books/documents/giro-bill';
 import { sumOf } from '../../books/rules/amounts';
 import { formatWon } from '../../core/values/money';
 import { LeftOutList } from '../../smartinput/lists/left-out-rows';
@@ -32,6 +33,7 @@ import { paymentOn } from '../reading/amounts';
 import type { DocMode } from '../reading/document';
 import { linesLeftOut } from '../reading/items';
 import { isNear } from '../reading/sums';
+import { carriedBillOf } from '../studio/carried-bill';
 import {
   addOcrExtractedItemRow,
   applyOcrDetectedChip,
@@ -372,6 +374,15 @@ const NO_DEAL = {
   isPriceList: '가격표는 거래가 아니라서 금액을 비웠습니다. 산 것이 있으면 품목에 더하고 수량을 적어 주세요.',
 } as const;
 
+/** Its paper asks again for what an earlier one has asked for. */
+function noteOnCarried(): string | undefined {
+  const form = ocrDraft.get();
+  const earlier = carriedBillOf(form);
+  if (!earlier) return undefined;
+  const carried = sumToPay(earlier);
+  return `지난 미납 ${formatWon(carried)}은 이미 등록한 고지서에 있어, 이 고지서는 나머지 ${formatWon(form.total - carried)}으로 등록합니다. 납부완료로 바꾸면 둘 다 바뀝니다.`;
+}
+
 function doubtOfSums(
   mode: DocMode,
   { otherTotal, doubts }: ReturnType<typeof studio.get>,
@@ -389,6 +400,8 @@ function doubtOfSums(
         ? '반품한 물건의 문서라 금액을 음수로 넣었습니다. 등록하면 원래 거래는 그대로 두고 문서의 날짜에 반품으로 적습니다.'
         : '반품이나 취소만 적힌 문서입니다. 반품이면 거래처의 새 전표에 금액을 음수(-)로 적어 주세요.';
   }
+  const carried = mode === 'giro' && noteOnCarried();
+  if (carried) return carried;
   const doubt = doubts && sumsInDoubt(ocrDraft.get(), mode, isOpen('total') ? otherTotal : 0);
   if (doubt || !isOpen('vat') || !isOpen('total')) return doubt;
   if (doubts?.isSumAssumed)

@@ -24,6 +24,7 @@ import {
   filled,
   type OcrForm,
   totalsOfItems,
+  vatModeOfPrices,
 } from './form';
 import { type Chip, forgetModeOfDocument, isBookedAtOnce, type ModeSetter, ocrDraft, studio } from './state';
 
@@ -130,7 +131,7 @@ export function applyParsedOcrObjectToUI(doc: OcrParsedDocument, { namesKind = t
         dueDate: doc.dueDate || date,
         showsDueDate: true,
       }),
-      vatModeHint: doc.vatModeHint,
+      vatModeHint: vatModeOfPrices(doc) || doc.vatModeHint,
     },
     FROM_DOCUMENT,
   );

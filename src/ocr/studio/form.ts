@@ -4,7 +4,7 @@ import { getPartyMasterConfig } from '../../books/party/master';
 import { sumOf, toWon } from '../../books/rules/amounts';
 import { formatAmount, splitVat, type VatBreakdown, wholeWon } from '../../core/values/money';
 import type { PaymentMethod } from '../../korean/money/payment-methods';
-import type { DocMode, ScannedItem, VatModeHint } from '../reading/document';
+import type { DocMode, OcrParsedDocument, ScannedItem, VatModeHint } from '../reading/document';
 
 /** A row as it is edited: an emptied quantity or price counts as 0. */
 export interface FormItem extends Omit<ScannedItem, 'qty' | 'unitPrice'> {
@@ -70,12 +70,25 @@ const isTaxFree = ({ vendorName, vatModeHint, vat }: Pick<OcrForm, 'vendorName' 
 export const amountsWithin = (total: number, form: OcrForm): VatBreakdown =>
   isTaxFree(form) ? { supply: total, vat: 0, total } : splitVat(total);
 
+/** Whether the document's prices hold its VAT, where it doesn't say so: by which of its sums its rows come to. */
+export function vatModeOfPrices({
+  items,
+  supplyAmount,
+  vatAmount,
+  totalAmount,
+}: OcrParsedDocument): VatModeHint {
+  const sum = toWon(sumOf(items, lineSum));
+  if (!sum || !vatAmount) return '';
+  return sum === totalAmount ? 'inclusive' : sum === supplyAmount ? 'exclusive' : '';
+}
+
 /** The amounts that the rows come to; nothing when they come to nothing. */
 export function totalsOfItems(form: OcrForm): Pick<OcrForm, 'supply' | 'vat' | 'total'> | undefined {
   const sum = toWon(sumOf(form.items, lineSum));
   if (!sum) return undefined;
-  const isTaxed = !isTaxFree(form) && ['issued', 'unissued'].includes(form.taxStatus);
-  if (isTaxed && form.vatModeHint === 'inclusive') return splitVat(sum);
+  if (!isTaxFree(form) && form.vatModeHint === 'inclusive') return splitVat(sum);
+  const isTaxed =
+    !isTaxFree(form) && (form.vatModeHint === 'exclusive' || ['issued', 'unissued'].includes(form.taxStatus));
   const vat = isTaxed ? Math.round(sum * 0.1) : 0;
   return { supply: sum, vat, total: sum + vat };
 }

@@ -1,7 +1,7 @@
 /** What is told of an entry before it is booked, and what makes it doubtful. */
 
 import { isAdvance, isSalesDirection, isSettlement } from '../../../books/documents/directions';
-import { getGiroBillDetails } from '../../../books/documents/giro-bill';
+import { findPaidBill } from '../../../books/documents/giro-bill';
 import { getClientDirectoryMap, isOnlySupplier } from '../../../books/party/directory';
 import { findClient, ownVatMode } from '../../../books/party/master';
 import { isNoParty, resolveParty } from '../../../books/party/vendors';
@@ -11,7 +11,6 @@ import { claimOn, computePartyCurrentUnpaid, isOnOtherSideOnly } from '../../../
 import { sameBillElsewhere } from '../../../books/rules/repeats';
 import { formatWon } from '../../../core/values/money';
 import { DEFAULT_ITEMS } from '../../language/ledger/kinds';
-import { openBillEvents } from '../../money/bills';
 import { dayInBooks, totalOf } from '../../money/booking';
 import { getKnownVendorList } from '../../money/parties';
 import { bold, card } from '../../parts';
@@ -67,14 +66,10 @@ export function isUnusual(entry: AiLedgerSpec): boolean {
 /** 자동차보험 834,000원 납부했어: the bill that waits for just this sum is paid in its own place. */
 const billOf = ({ entryType, vendorName, itemName, amount, paymentStatus }: AiLedgerSpec) =>
   entryType === 'purchase' && paymentStatus === 'paid'
-    ? openBillEvents(() => true)
-        .map((event) => getGiroBillDetails(event))
-        .find(
-          ({ totalAmount, issuerName, projectMemo }) =>
-            totalAmount === amount &&
-            // A lunch may cost as much as a fine, but hardly 187,430.
-            (amount % 1000 !== 0 || issuerName === vendorName || projectMemo.includes(itemName)),
-        )
+    ? findPaidBill(
+        amount,
+        ({ issuerName, projectMemo }) => issuerName === vendorName || projectMemo.includes(itemName),
+      )
     : undefined;
 
 /** A bank names who has paid, which is no new client but the person behind one or two. */
@@ -149,7 +144,7 @@ function doubtsAbout(entry: AiLedgerSpec): string[] {
     others.length > 0 &&
       `${others.join(', ')}에 ${isSalesDirection(entryType) ? '받을' : '줄'} 돈 ${formatWon(amount)}이 남아 있습니다. 그 거래처의 돈이면 거래처를 고쳐 주세요.`,
     bill &&
-      `[${bill.issuerName}] ${formatWon(bill.totalAmount)} 고지서가 미납으로 있습니다. 그 돈이면 등록하지 마시고 지로·공과금 센터에서 납부완료로 바꿔 주세요.`,
+      `[${bill.issuerName}] ${formatWon(amount)} 고지서가 미납으로 있습니다. 그 돈이면 등록하지 마시고 지로·공과금 센터에서 납부완료로 바꿔 주세요.`,
     elsewhere &&
       `장부에 [${elsewhere.vendorName}] ${elsewhere.date} ${formatWon(elsewhere.totalAmount)}이 있습니다. 같은 거래면 등록하지 마세요.`,
     day && `${day}에 같은 금액이 장부에 이미 있습니다. 등록하면 한 번 더 더해집니다.`,

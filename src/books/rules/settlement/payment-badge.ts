@@ -1,13 +1,35 @@
 import { findRow } from '../../../core/data/rows';
 import type { CalendarEvent } from '../../../core/types';
-import { paidPatch } from '../../documents/giro-bill';
-import { isGiroBillEvent } from '../classify';
+import { _getCachedGiroBills, getGiroBillDetails, paidAlong, paidPatch } from '../../documents/giro-bill';
+import { getLedgerData, isGiroBillEvent, withLedgerData } from '../classify';
 import { setPaymentByHand } from './booking';
 import { isMarkedPaid, rememberingPayments, takeBackMark } from './replaced-payment';
 
 /** Marks bills, which no ledger counts, as paid or unpaid. */
-export const markBills = (bills: readonly CalendarEvent[], isPaid: boolean): CalendarEvent[] =>
-  rememberingPayments(bills.map((bill) => ({ ...bill, ...paidPatch(bill, isPaid) })));
+export const markBills = (bills: readonly CalendarEvent[], isPaid: boolean, day?: string): CalendarEvent[] =>
+  rememberingPayments(bills.map((bill) => ({ ...bill, ...paidPatch(bill, isPaid, day) })));
+
+/** With the earlier bills that it asks for again. */
+const withCarried = (bill: CalendarEvent): CalendarEvent[] => [
+  bill,
+  ...paidAlong(getGiroBillDetails(bill)).map(({ rawEvent }) =>
+    withLedgerData(rawEvent, { paidWith: bill.id }),
+  ),
+];
+
+export const payBill = (bill: CalendarEvent, day?: string) => markBills(withCarried(bill), true, day);
+
+function toggleBill(bill: CalendarEvent, isPaid: boolean): CalendarEvent[] {
+  const bills = isPaid
+    ? [
+        bill,
+        ..._getCachedGiroBills().flatMap(({ rawEvent }) =>
+          getLedgerData(rawEvent).paidWith === bill.id ? rawEvent : [],
+        ),
+      ]
+    : withCarried(bill);
+  return bills.flatMap((each) => takeBackMark(each.id) ?? markBills([each], !isPaid));
+}
 
 /**
  * A click on the badge of a job, a statement or a bill: what is not fully paid becomes paid, and what is paid becomes
@@ -18,12 +40,8 @@ export function togglePayment(id: string): CalendarEvent[] {
   const event = findRow('cal_events', id);
   if (!event) return [];
   const isPaid = isMarkedPaid(event);
-  return (
-    takeBackMark(id) ??
-    (isGiroBillEvent(event)
-      ? markBills([event], !isPaid)
-      : setPaymentByHand([id], isPaid ? 'unpaid' : 'paid'))
-  );
+  if (isGiroBillEvent(event)) return toggleBill(event, isPaid);
+  return takeBackMark(id) ?? setPaymentByHand([id], isPaid ? 'unpaid' : 'paid');
 }
 
 /** "Paid" or "unpaid", chosen by name. A mark that is taken back puts the deposit back that it replaced. */
