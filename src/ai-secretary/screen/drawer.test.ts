@@ -5,6 +5,7 @@ import { aClient, anEvent, USERS, WORKSPACE } from '../../../test/fixtures';
 import { reload } from '../../../test/loading';
 import { startModelServer } from '../../../test/model-server';
 import { clickToClose, openPage, rowsOn, run, toastsOn } from '../../../test/page';
+import { hashPin } from '../../people/pin';
 
 const CHAT = `ai_sec_chat_persist_v1_zodaz_${WORKSPACE}`;
 
@@ -135,6 +136,34 @@ test('the conversation stays with its workspace and its user', async () => {
   await open(page);
   await own.waitFor();
   expect(await page.locator('.ais-msg.user').count()).toBe(1);
+});
+
+test('what the owner says on an employee’s device leaves it with him, and the employee’s conversation waits', async () => {
+  const owner = { ...USERS.admin, pin_code: hashPin('1111') };
+  const page = await openPage({
+    users: [owner, USERS.staff],
+    storage: { zodaz_member_role: 'staff', zodaz_current_user_id: USERS.staff.id },
+  });
+  const stored = () => page.evaluate(() => JSON.stringify(localStorage));
+  await open(page);
+  for (const [id, pin, text] of [
+    [USERS.staff.id, '', '온누리 메모 적어줘'],
+    [owner.id, '1111', '미르치과 메모 적어줘'],
+  ] as const) {
+    await run(page, 'openLoginModal');
+    await page.selectOption('#login-user-select', id);
+    await page.fill('#login-pin-input', pin);
+    await run(page, 'doLogin');
+    await say(page, text);
+    await expect.poll(stored).toContain(text);
+  }
+  await run(page, 'openLoginModal');
+  await page.selectOption('#login-user-select', USERS.staff.id);
+  await run(page, 'doLogin');
+  await expect.poll(stored).not.toContain('미르치과');
+  await reload(page);
+  await open(page);
+  await page.locator('.ais-msg.user', { hasText: '온누리' }).waitFor();
 });
 
 test('Enter picks the suggested party before it sends the command', async () => {

@@ -4,6 +4,7 @@
  */
 
 import { renderToString } from 'preact-render-to-string';
+import { userChanged } from '../../core/app-events';
 import {
   localKeys,
   readLocal,
@@ -13,6 +14,9 @@ import {
 } from '../../core/device/local-storage';
 import type { StoredKey } from '../../core/device/stored';
 import { state } from '../../core/state';
+import { isStaffDevice } from '../../core/sync';
+import { hasOfficeRights } from '../../core/user/rights';
+import { activeUsers } from '../../core/user/roles';
 import { formatDateYMD, today } from '../../core/values/dates';
 import { isRecord } from '../../core/values/json';
 import { textOf } from '../../core/values/text';
@@ -147,7 +151,17 @@ function saveSoon(chat: Conversation): void {
   timer = setTimeout(saveNow, SAVE_AFTER_MS);
 }
 
+/** An employee's device keeps nothing of what the owner has said there. */
+function forgetOwnersChat(): void {
+  const { currentUser } = state;
+  const last = textOf(readRecord(storageKey())['userId']);
+  if (!isStaffDevice() || !currentUser || !last || last === currentUser.id) return;
+  const isEmployees = activeUsers().some((user) => user.id === last && !hasOfficeRights(user));
+  if (!isEmployees) removeLocal(storageKey());
+}
+
 export function keepChat(): void {
+  userChanged.on(forgetOwnersChat);
   for (const key of localKeys(PREFIX)) if (isOver(readRecord(key))) removeLocal(key);
   conversation.on(saveSoon);
   globalThis.addEventListener?.('pagehide', saveNow);
