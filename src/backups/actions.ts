@@ -143,10 +143,11 @@ export async function importJson(file: File): Promise<void> {
   await bringIn(snapshot, `외부 백업파일 불러오기 (${file.name})`, way, whose);
 }
 
-/** With what somebody should look at after a merge. */
-export async function bringIn(...how: Parameters<typeof applyRestoredSnapshotData>): Promise<void> {
+/** With what somebody should look at after a merge. False when it was refused. */
+export async function bringIn(...how: Parameters<typeof applyRestoredSnapshotData>): Promise<boolean> {
   const doubts = await applyRestoredSnapshotData(...how);
   if (doubts) await showAlert(doubts, '합친 내용을 확인해 주세요');
+  return doubts !== undefined;
 }
 
 export async function openBackupFolder(): Promise<void> {

@@ -66,8 +66,9 @@ export function bringAlong(): void {
     if (!broughtAlong || !canManageUsers()) return;
     state.config = { ...state.config, broughtAlong: undefined };
     const read = await hostBridge()?.readBackup?.(broughtAlong);
-    if (read?.ok) await bringIn(read.data, '이 PC에 적어 둔 자료', 'merge', 'ours');
-    await saveHostConfig({ broughtAlong: '' });
+    const isIn = read?.ok && (await bringIn(read.data, '이 PC에 적어 둔 자료', 'merge', 'ours'));
+    // Until then it stands among the backups, and the next start tries again.
+    if (isIn) await saveHostConfig({ broughtAlong: '' });
   };
   userChanged.on(bring);
   void started.then(bring);

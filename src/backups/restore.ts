@@ -192,22 +192,16 @@ async function restoreOthers(
   keepChangeTimes(here, { ...present, ...Object.fromEntries(taken) });
 }
 
-/** Returns what somebody should look at after a merge. */
+/** Returns what somebody should look at after a merge, and undefined when it was refused. */
 async function restore(
   copy: Partial<BackupSnapshot>,
   title: string,
   wish: Way,
   isOurs: boolean,
-): Promise<string> {
-  if (!isBackup(copy)) {
-    showToast(NO_BACKUP, 'error');
-    return '';
-  }
+): Promise<string | undefined> {
+  if (!isBackup(copy)) return void showToast(NO_BACKUP, 'error');
   const safety = await saveSafetyCopy();
-  if (!safety) {
-    showToast(NOT_SAFE, 'error');
-    return '';
-  }
+  if (!safety) return void showToast(NOT_SAFE, 'error');
   const snapshot = await withLostMedia(copy);
   const isNew = !hasWork(state);
   // Nothing on a new PC is later than the firm's own work, and nothing here gives way to another firm's.
@@ -285,17 +279,22 @@ async function undo(copy: BackupSnapshot, undoes: Undoes): Promise<void> {
 /** Never rejects: it says itself what happened. Unless it is known whose the backup is, only the firm's own counts as that. */
 export const applyRestoredSnapshotData = command(
   'applyRestoredSnapshotData',
-  async (snapshot: unknown, title: string, way: Way = 'restore', whose?: Whose): Promise<string> => {
+  async (
+    snapshot: unknown,
+    title: string,
+    way: Way = 'restore',
+    whose?: Whose,
+  ): Promise<string | undefined> => {
     const copy = Object(snapshot) as BackupSnapshot;
     try {
       const isOurs = (whose ?? findWhose(copy)) === 'ours';
       const undoes = isOurs && way === 'restore' ? undoneBy(copy) : undefined;
       if (!undoes) return await finishBeforeLeaving(restore(copy, title, way, isOurs));
       await finishBeforeLeaving(undo(copy, undoes));
+      return '';
     } catch (error) {
-      showToast(`복원 오류: ${messageOf(error)}`, 'error');
+      return void showToast(`복원 오류: ${messageOf(error)}`, 'error');
     }
-    return '';
   },
 );
 

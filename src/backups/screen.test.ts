@@ -154,3 +154,24 @@ test('the backup of a PC that was used in parallel is merged: nothing newer give
   await says(page, '✅ 백업을 합쳤습니다. 이 기기가 더 최근이라 그대로 둠');
   expect(await sums()).toEqual(merged);
 });
+
+test.each([
+  ['stays among the backups until that succeeds', {}, false],
+  ['is done with then', { events: [anEvent({ title: '새 PC의 일' })] }, true],
+])('what was typed on a new PC before it went on with the old one’s data %s', async (_, data, isIn) => {
+  const page = await openPage({ events: [anEvent()] });
+  await page.evaluate((backup) => {
+    const saved: object[] = [];
+    const host = {
+      readBackup: async () => ({ ok: true, data: backup }),
+      saveConfig: async (change: object) => void saved.push(change),
+    };
+    Object.assign(window, { saved, calendarApp: host });
+    (window as unknown as { state: { config: object } }).state.config = { broughtAlong: 'a.json' };
+  }, data);
+  await run(page, 'openLoginModal');
+  await page.click('#btn-do-login');
+  await says(page, isIn ? '백업을 합쳤습니다' : '백업');
+  const forgets = () => page.evaluate<boolean>(`saved.some(({ broughtAlong }) => broughtAlong === '')`);
+  await expect.poll(forgets).toBe(isIn);
+});
