@@ -569,8 +569,8 @@ test('one client that two devices have entered in two spellings is offered as on
   const names = ['새벽시장', '새벽 시장'];
   const page = await openPage({
     clients: [
-      aClient({ client_name: names[0]!, phone: '010-1111-2222' }),
-      aClient({ client_name: names[1]! }),
+      aClient({ client_name: names[0]!, phone: '010-1111-2222', work_folder: 'D:/시장' }),
+      aClient({ client_name: names[1]!, work_folder: 'Z:/새벽시장' }),
     ],
     events: names.map((client_name) =>
       job('간판', { client_name, amount: 110_000, payment_status: 'unpaid' }),
@@ -578,10 +578,12 @@ test('one client that two devices have entered in two spellings is offered as on
   });
   await run(page, 'openClientHistoryModal', names[1]);
   await page.getByText(`'${names[1]}'(으)로 합치기`).click();
+  await page.getByText('작업 폴더: Z:/새벽시장 (없어짐: D:/시장)').waitFor();
   await page.click('#app-confirm-ok');
   await says(page, '에 합쳤습니다');
   await expect.poll(() => page.textContent('.cli-facts')).toContain('010-1111-2222');
   expect(await run(page, 'computePartySignedBalance', names[1], true)).toBe(220_000);
+  expect(await rowsOn(page, 'clients')).toMatchObject([{ work_folder: 'Z:/새벽시장' }]);
 });
 
 test('a client keeps its history and its one record when a colleague renames it while its card is open', async () => {

@@ -90,8 +90,10 @@ const hasOwnVatMode = ({ formerName, name }: PartyForm, typed: TypedFields) =>
 export const withImpliedVatMode = (form: PartyForm, typed: TypedFields): PartyForm =>
   hasOwnVatMode(form, typed) ? form : { ...form, vatCalc: impliedVatMode(form) };
 
-/** What the question before a merge names. */
-const CARD_FIELDS = {
+type Card = Omit<PartyMasterConfig, 'exists' | 'name' | 'spellings'>;
+
+/** Each field of a card, as the question before a merge names it. Those without a name lose nothing, or nothing of weight. */
+const CARD_FIELDS: Record<keyof Card, string> = {
   bizNumber: '사업자등록번호',
   ceo: '대표자',
   manager: '담당자',
@@ -106,9 +108,12 @@ const CARD_FIELDS = {
   tradeMethod: '거래 방식',
   ledgerBook: '결제 장부',
   bankAccount: '계좌',
-} as const;
+  workFolder: '작업 폴더',
+  ...{ code: '', bookName: '', role: '', balanceReport: '', grade: '', memo: '', category: '', ofSite: '' },
+  // The same as others under their former names.
+  ...{ bizNo: '', address: '', phone1: '' },
+};
 
-type Card = Omit<PartyMasterConfig, 'exists' | 'name' | 'spellings'>;
 export type TypedFields = ReadonlySet<string>;
 const NOTHING_TYPED: TypedFields = new Set();
 
@@ -139,7 +144,15 @@ export function differencesOfCards(
     const [lost = '', held = ''] = [gone[key], kept[key]];
     // Whoever runs a firm is often the one to ask for, and stands in both fields.
     const isTwice = key === 'manager' && lost === gone.ceo && held === kept.ceo;
-    if (!lost || !held || lettersOf(lost) === lettersOf(held) || isTwice || typed.has(key)) return [];
+    if (
+      !CARD_FIELDS[key] ||
+      !lost ||
+      !held ||
+      lettersOf(lost) === lettersOf(held) ||
+      isTwice ||
+      typed.has(key)
+    )
+      return [];
     const [before, now] = key === 'vatCalc' ? [VAT_NAMES[lost], VAT_NAMES[held]] : [lost, held];
     return `• ${CARD_FIELDS[key]}: ${now} (없어짐: ${before})`;
   });
