@@ -11,18 +11,28 @@ import { PRICE_PART } from '../korean/money/breakdowns';
 import { isOfTrade } from '../korean/trade-words';
 import { workTitle } from './customer-view';
 import { eventsOfClient, findDirectoryEntry, isOnlySupplier } from './party/directory';
+import { getPartyMasterConfig } from './party/master';
 import { withSite } from './party/rename';
-import { isSameParty, partyNames } from './party/vendors';
+import { isNoParty, isSameParty, partyNames } from './party/vendors';
 import { whoseName } from './party/whose';
 import { lastDayOfWork } from './recurrence';
 import { sumOf, toNumber, toWon } from './rules/amounts';
 import { isUnfinished } from './rules/claims/instalments';
-import { getLedgerData, hasOwnMoneyForm, isBookEntry, ledgerSideOf, withLedgerData } from './rules/classify';
+import {
+  getLedgerData,
+  hasOwnMoneyForm,
+  isBookEntry,
+  isLedgerDocument,
+  ledgerSideOf,
+  withLedgerData,
+} from './rules/classify';
 import { costHeldInJobs, DAYS_AROUND, siteWordsOf, wordsOf, wordsOfWork } from './rules/job-costs';
 import { isPayable } from './rules/ledger/details';
 import { getEventLedgerNums, isPlanned } from './rules/ledger/event-figures';
 import { findLedgerRow, getPartyLedger, type Ledger } from './rules/ledger/ledgers';
 import { clientsIn } from './titles/title-client';
+
+const clientOf = ({ client_name }: CalendarEvent) => client_name ?? '';
 
 /** Who typed the purchase into the calendar has named the site in its title. */
 const siteIn = (purchase: CalendarEvent) =>
@@ -33,13 +43,13 @@ const BEHIND_NAME = /(?:현장에?|[꺼거것에의네쪽])$/;
 const wordsAt = (purchase: CalendarEvent) =>
   new Set(wordsOf(siteIn(purchase)).flatMap((word) => [word, word.replace(BEHIND_NAME, '')]));
 
-/** By the words of the field, and by the job that the user has chosen. */
+/** By the words of the field, by whoever's name it is noted under, and by the job that the user has chosen. */
 const purchasesAt = eventsBy(
   (event) => {
     if (ledgerSideOf(event) !== 'purchase' || hasOwnMoneyForm(event) || !toNumber(event.expense_amount))
       return undefined;
     const { siteJob } = getLedgerData(event);
-    return [...wordsAt(event), ...(siteJob ? [siteJob.id] : [])];
+    return [...wordsAt(event), ...wordsOf(clientOf(event)), ...(siteJob ? [siteJob.id] : [])];
   },
   { isReadAhead: true },
 );
@@ -75,8 +85,6 @@ function closestTo(words: readonly string[], clients: Iterable<string>): string[
   const most = Math.max(...rated.map(({ hits }) => hits));
   return rated.flatMap(({ client, hits }) => (hits === most ? client : []));
 }
-
-const clientOf = ({ client_name }: CalendarEvent) => client_name ?? '';
 
 /** The jobs that these words name, unless they may be those of several customers. */
 function jobsNamedBy(words: readonly string[], day: string): readonly CalendarEvent[] {
@@ -156,6 +164,12 @@ function customersAt(purchase: CalendarEvent): readonly string[] {
   return entry.names.filter((name) => !isOnlySupplier(name));
 }
 
+/** Money that was spent for a customer is noted under his name. What was bought from him, as a supplier, was for others. */
+function isSpentFor(customer: string, purchase: CalendarEvent): boolean {
+  const isCustomer = getPartyMasterConfig(customer, 'sales').role === 'sales' && !isOnlySupplier(customer);
+  return isCustomer && !isNoParty(customer) && !isLedgerDocument(purchase);
+}
+
 interface Site {
   client: string;
   job?: CalendarEvent | undefined;
@@ -164,11 +178,13 @@ interface Site {
 function siteOf(purchase: CalendarEvent): Site {
   const chosen = chosenJob(purchase);
   if (chosen) return { client: chosen.client_name ?? '', job: chosen };
-  const [client, ...others] = customersAt(purchase);
+  const under = clientOf(purchase);
+  const [client = isSpentFor(under, purchase) ? under : '', ...others] = customersAt(purchase);
   // Nobody has said how much was for whom.
   if (others.length) return { client: '' };
   if (client) return { client, job: likelyJobs(purchase, jobsOf(client))[0]?.job };
-  const jobs = jobsNamedBy(wordsOf(siteIn(purchase)), purchase.start_date);
+  const named = jobsNamedBy(wordsOf(siteIn(purchase)), purchase.start_date);
+  const jobs = named.filter((job) => isNoParty(under) || !isSameParty(clientOf(job), under));
   const job = likelyJobs(purchase, jobs)[0]?.job;
   return { client: job?.client_name ?? '', job };
 }
@@ -292,6 +308,13 @@ export const boughtForJob = (job: CalendarEvent): number =>
 
 /** What was typed on a job as its cost, and bought for it. */
 export const costOfJob = (job: CalendarEvent): number => getEventLedgerNums(job).expense + boughtForJob(job);
+
+/** What was let off of a job's price, which the job hasn't earned. */
+export const discountOn = (job: CalendarEvent): number =>
+  sumOf(
+    getEventLedgerNums(job).closings.filter(({ name }) => name === '할인'),
+    ({ sum }) => sum,
+  );
 
 /** What a client was billed for so far, and what that has cost. Work that is planned or still goes on has earned nothing yet. */
 export function earnedFrom(client: string) {

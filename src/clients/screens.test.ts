@@ -129,6 +129,33 @@ test('with a discount, the sums of a copied statement still lead to what is open
   );
 });
 
+test('a discount, and what was spent under the customer’s name, lower what the job and the customer have earned', async () => {
+  const page = await openPage({
+    clients: [aClient({ client_name: PARTY })],
+    events: booksOf(
+      job('간판', { id: 'job', amount: 1_100_000, payment_status: 'unpaid' }),
+      aDocument('collection', 100_000, { ledgerBook: '할인' }),
+      aDocument('collection', 1_000_000),
+      aDocument('purchase', 70_000, { memo: '커피' }),
+    ),
+  });
+  await run(page, 'openSettlementModal');
+  await page.fill('#ql-client', PARTY);
+  await page.fill('#ql-title', '사다리차');
+  await page.fill('#ql-amount', '200000');
+  await page.selectOption('#ql-type', 'expense');
+  await run(page, 'addQuickLedgerEntry');
+  const row = page.locator('#settlement-tbody tr', { hasText: '간판' });
+  await expect.poll(() => row.textContent()).toContain('순수익 800,000원');
+  await run(page, 'openClientHistoryModal', PARTY);
+  const earned = page.locator('#client-summary-box .kpi', { hasText: '순수익' }).locator('.kpi-value');
+  expect(await earned.textContent()).toBe('800,000원');
+  const badge = page.locator('#client-history-rows .cli-row', { hasText: '간판' });
+  expect(await badge.textContent()).toContain('✅ 수금 100만원 · 할인 10만원');
+  await run(page, 'openEventModal', 'job');
+  await expect.poll(() => page.textContent('#evt-ledger-live-summary')).toContain('순이익 800,000원');
+});
+
 test('what is owed from earlier books alone stands beside a supplier, and in the text for a client', async () => {
   const events = [anOpeningBalance('purchase', 450_000), anOpeningBalance('sales', 300_000, '가나안경')];
   const page = await openPage({ events });

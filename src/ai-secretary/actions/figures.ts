@@ -126,9 +126,9 @@ function showPlace(place: string, clients: readonly string[]): void {
   say('idle', [
     paragraph(`🏗️ [${place}] 일은 ${whose}`),
     card(
-      ...jobs.slice(0, MOST_ITEMS).map(({ date, vendorName, title, totalAmount, unpaidAmount, cost }) => ({
+      ...jobs.slice(0, MOST_ITEMS).map(({ date, vendorName, title, billed, unpaidAmount, cost }) => ({
         text: [bold(shortDay(date)), ` ${title.includes(vendorName) ? '' : `${vendorName} · `}${title}`],
-        note: `${earned(totalAmount, cost)} · 남은 미수 ${formatWon(unpaidAmount)}`,
+        note: `${earned(billed, cost)} · 남은 미수 ${formatWon(unpaidAmount)}`,
       })),
       more > 0 && [toned('muted', `... 외 ${more}건`)],
     ),

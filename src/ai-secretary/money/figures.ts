@@ -17,7 +17,7 @@ import { comparePsmStatementChrono } from '../../books/rules/ledger/order';
 import { paymentsOf } from '../../books/rules/settlement/part-payments';
 import { taxedOf } from '../../books/rules/tax-periods';
 import type { Closing, EnrichedStatement } from '../../books/rules/types';
-import { costOfJob } from '../../books/site-costs';
+import { costOfJob, discountOn } from '../../books/site-costs';
 import { methodOfPayment } from '../../books/titles/payment-method';
 import type { CalendarEvent, QuoteItem } from '../../core/types';
 import { bestOf } from '../../core/values/best';
@@ -154,7 +154,11 @@ export const jobsAt = (place: string) =>
   [...getPartyLedgers(true).values()]
     .flat()
     .filter((row) => isStatement(row) && !isOpening(row) && isCalledBy(row.title, place))
-    .map((row) => ({ ...row, cost: costOfJob(row.rawEvent) }))
+    .map((row) => ({
+      ...row,
+      billed: row.totalAmount - discountOn(row.rawEvent),
+      cost: costOfJob(row.rawEvent),
+    }))
     .sort((a, b) => (a.date < b.date ? 1 : -1));
 
 type WantedItems = IntentOf<'query_items'>['params'];

@@ -25,8 +25,8 @@ export function statusByAmounts({ paymentStatus: status, ...fields }: LedgerFiel
 export const costLine = (cost: number, paid: number) =>
   `💸 지출 ${formatWon(cost)} · 지급 ${formatWon(paid)} · 🚨 줄 돈 ${formatWon(Math.max(0, cost - paid))}`;
 
-/** `bought`: purchases of the ledger that were made for the job. */
-export function ledgerLine(fields: LedgerFields, isVatOnTop: boolean, bought = 0): string {
+/** `bought`: purchases of the ledger that were made for the job. `discount`: what was let off of its price. */
+export function ledgerLine(fields: LedgerFields, isVatOnTop: boolean, bought = 0, discount = 0): string {
   const amount = positive(fields.amount);
   const paid = positive(fields.paidAmount);
   const expense = positive(fields.expenseAmount);
@@ -43,7 +43,7 @@ export function ledgerLine(fields: LedgerFields, isVatOnTop: boolean, bought = 0
     `입금 ${formatWon(received)}`,
     `🚨 미수잔금 ${formatWon(isPaid ? 0 : amount - received)}`,
     ...(amount && received > amount ? [`💰 초과 입금 ${formatWon(received - amount)}`] : []),
-    ...(expense || bought ? [`💎 순이익 ${formatWon(amount - expense - bought)}`] : []),
+    ...(expense || bought ? [`💎 순이익 ${formatWon(amount - discount - expense - bought)}`] : []),
     ...(bought ? [`📦 연결 현장 매입 ${formatWon(bought)}`] : []),
   ].join(' · ');
 }

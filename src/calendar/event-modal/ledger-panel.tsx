@@ -5,7 +5,7 @@ import { isPurchaseStatementEvent } from '../../books/rules/classify';
 import { tellClosings } from '../../books/rules/ledger/details';
 import { getEventLedgerNums } from '../../books/rules/ledger/event-figures';
 import { claimOn, unspentCredit } from '../../books/rules/ledger/ledgers';
-import { boughtFor, boughtForJob, sharedCostsOf, workOf } from '../../books/site-costs';
+import { boughtFor, boughtForJob, discountOn, sharedCostsOf, workOf } from '../../books/site-costs';
 import { paysWhatIsOpen } from '../../books/titles/money';
 import { commitRows, findRow } from '../../core/data/rows';
 import { toastWhenSaved } from '../../core/outcome';
@@ -176,10 +176,10 @@ export function LedgerPanel() {
   const form = useObservable(eventDraft);
   const credit = form.client && form.paymentStatus !== 'expense' ? unspentCredit(form.client, form.id) : 0;
   const job = hasFinancePermission() ? findRow('cal_events', form.id) : undefined;
-  const bought = job ? boughtForJob(job) : 0;
+  const [bought, discount] = job ? [boughtForJob(job), discountOn(job)] : [0, 0];
   const isVatOnTop = form.vatMode === 'exclusive';
   const summary = [
-    purchaseLine(form) || ledgerLine({ ...form, amount: billedAmount(form) }, isVatOnTop, bought),
+    purchaseLine(form) || ledgerLine({ ...form, amount: billedAmount(form) }, isVatOnTop, bought, discount),
     ...tellClosings(getEventLedgerNums(job).closings).map(
       (text) => `📒 받은 금액 중 ${text}은 입금이 아닙니다`,
     ),

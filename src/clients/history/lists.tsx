@@ -113,8 +113,16 @@ function AmountBadge({ event }: { event: CalendarEvent }) {
   // An opening balance is owed without being a sale.
   const billed = revenue || settledAmount(nums) + unpaid;
   if (!billed) return null;
-  if (!unpaid && !rest)
-    return <Badge tone="success">{`✅ ${settledAs(closings, '완납')} ${formatKRWShort(billed)}`}</Badge>;
+  if (!unpaid && !rest) {
+    const parts = [{ name: '수금', sum: received }, ...closings];
+    const settled =
+      closings.length && received ? parts : [{ name: settledAs(closings, '완납'), sum: billed }];
+    return (
+      <Badge tone="success">
+        {`✅ ${settled.map(({ name, sum }) => `${name} ${formatKRWShort(sum)}`).join(' · ')}`}
+      </Badge>
+    );
+  }
   if (isPlanned(event)) return <Badge>🗓️ 예정 {formatKRWShort(rest)}</Badge>;
   const settled = [...(received ? [`선금 ${formatKRWShort(received)}`] : []), ...tellClosings(closings)];
   if (!settled.length) return <Badge tone="danger">🚨 미수 {formatKRWShort(rest)}</Badge>;

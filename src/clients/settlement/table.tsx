@@ -2,7 +2,7 @@ import type { ComponentChildren } from 'preact';
 import { isSettlementVoucher } from '../../books/rules/classify';
 import { settledAs, tellClosings } from '../../books/rules/ledger/details';
 import { getEventLedgerNums, isPlanned, settledAmount } from '../../books/rules/ledger/event-figures';
-import { costOfJob } from '../../books/site-costs';
+import { costOfJob, discountOn } from '../../books/site-costs';
 import { mayLeaveForm, openEventModal } from '../../calendar/event-modal/open';
 import type { CalendarEvent } from '../../core/types';
 import { formatWon } from '../../core/values/money';
@@ -77,7 +77,7 @@ function Title({ event }: RowProps) {
       </LeavingLink>
       {cost > 0 && (
         <small>
-          원가/지출: -{formatWon(cost)} (순수익 {formatWon(revenue - cost)})
+          원가/지출: -{formatWon(cost)} (순수익 {formatWon(revenue - discountOn(event) - cost)})
         </small>
       )}
     </>
