@@ -1,11 +1,10 @@
 /** The jobs whose photos can be measured, and those that only take the result. */
 
 import { isSavedQuoteVaultEvent } from '../../books/rules/classify';
-import { getEventImages } from '../../core/device/images';
 import type { CalendarEvent } from '../../core/types';
 import { shortDay } from '../../core/values/dates';
 import type { JobChoice } from '../job-picker';
-import { workOf } from '../jobs';
+import { sitePhotosOf, workOf } from '../jobs';
 
 const TITLE_LENGTH = 18;
 
@@ -27,7 +26,7 @@ export const isMeasured = (event: CalendarEvent) => !isSavedQuoteVaultEvent(even
 /** Each photo of a job; of one without photos, the job itself takes the result. */
 export function photoChoicesOf(event: CalendarEvent): JobChoice[] {
   const job = describeJob(event);
-  const photos = getEventImages(event).map((_, i, { length }) => ({
+  const photos = sitePhotosOf(event).map((_, i, { length }) => ({
     value: photoValue(event.id, i),
     label: `📷 ${job}${length > 1 ? ` #${i + 1}` : ''}`,
   }));

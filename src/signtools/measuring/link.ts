@@ -5,12 +5,12 @@ import { canViewEvent } from '../../books/visibility';
 import { EVENT_MODAL, eventDraft } from '../../calendar/event-modal/draft';
 import { command } from '../../core/command';
 import { findRow } from '../../core/data/rows';
-import { getEventImages } from '../../core/device/images';
 import { showToast } from '../../core/toast';
 import { holds, keeping } from '../../core/user/desk';
 import { ensureDataUrlFromImageSrc } from '../../images/convert';
 import { closeStudioWorkspaceModals, setActiveStudioMenu } from '../../shell/navigation';
 import { closeModal, confirmAction, isModalOpen, observable, showModal } from '../../ui';
+import { sitePhotosOf } from '../jobs';
 import type { MesuroSummary } from './bridge';
 import { clientOf, photoValue } from './event-photos';
 import { getMesuroBridge } from './frame';
@@ -76,7 +76,8 @@ export const openMesuroWorkspaceModal = command(
   async (target: string | WorkspaceOptions = {}): Promise<void> => {
     const { eventId = '', imgIdx, dataUrl } = typeof target === 'string' ? { eventId: target } : target;
     const index = Number.isInteger(imgIdx) ? imgIdx! : 0;
-    const source = dataUrl || getEventImages(jobOf(eventId))[index];
+    const job = jobOf(eventId);
+    const source = dataUrl || (job && sitePhotosOf(job)[index]);
     const keepsWork = Boolean(source) && !(await mayReplaceWork());
     if (document.body.dataset['studio']) closeStudioWorkspaceModals();
     setActiveStudioMenu('mesuro');
@@ -93,7 +94,7 @@ export const closeMesuroWorkspaceModal = command('closeMesuroWorkspaceModal', ()
 export const onMesuroEventPhotoSelected = command('onMesuroEventPhotoSelected', async (picked: string) => {
   const [eventId = '', index = ''] = picked.split('::');
   const event = jobOf(eventId);
-  const source = index === 'none' ? undefined : getEventImages(event)[Number(index) || 0];
+  const source = event && index !== 'none' ? sitePhotosOf(event)[Number(index) || 0] : undefined;
   const isReplaced = source !== undefined && (await mayReplaceWork());
   // What was measured for another job stays with that.
   if (source && !isReplaced && linkedEvent() && linkedEvent() !== event) return;

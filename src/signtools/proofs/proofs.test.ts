@@ -3,7 +3,8 @@ import { expect, test } from 'vitest';
 import { anEvent, TODAY } from '../../../test/fixtures';
 import { openPage, rowsOn, run, says, toastsOn } from '../../../test/page';
 import { pickJob } from '../../../test/pick-job';
-import { type ProofCard, type ProofDraftItem, placeDrafts, sizeOfProof } from './sheet';
+import type { MesuroBridge } from '../measuring/bridge';
+import { hasAlternatives, type ProofCard, type ProofDraftItem, placeDrafts, sizeOfProof } from './sheet';
 import { themeOf } from './themes';
 
 const draft = (width: number, height: number) => ({ imgObj: { width, height } }) as unknown as ProofDraftItem;
@@ -52,6 +53,16 @@ test.each<[ProofCard['layout'], ProofDraftItem[], [number, number][]]>([
   expect(slots.map(({ x, y }) => [x, y])).toEqual(places);
   // The last draft of an odd number has the row for itself.
   if (layout === 'multi_grid') expect(slots.at(-1)!.w).toBe(1472);
+});
+
+test.each([
+  [['A안', 'B안 · 골드'], true],
+  [['OPTION A (A안)', 'OPTION B (B안)', '시안 #3'], true],
+  [['A안 전면간판', 'A안 돌출간판'], false],
+  [['전면간판', '보안 안내판', '안내판 2'], false],
+])('drafts named %j have no common price: %s', (labels, expected) => {
+  const items = labels.map((label) => ({ ...PHOTO, label }));
+  expect(hasAlternatives(card({ layout: 'multi_grid', items }))).toBe(expected);
 });
 
 test('an empty board keeps its header, its confirmation box and its footer', () => {
@@ -145,6 +156,18 @@ test('drafts from files are approved on the job that they belong to', async () =
   // The card is no photo of the site.
   await run(page, 'openPhotoReportModal', job.id);
   await says(page, '첨부 사진 2장을 자동으로');
+  await run(page, 'openMesuroWorkspaceModal', job.id);
+  const widthToHeight = () =>
+    page.evaluate(async () => {
+      const payload = (window as unknown as { getMesuroBridge: () => MesuroBridge })
+        .getMesuroBridge()
+        .exportPayload();
+      const photo = new Image();
+      if (payload.ok) photo.src = payload.jpgDataUrl;
+      await photo.decode().catch(() => undefined);
+      return photo.width / photo.height;
+    });
+  await expect.poll(widthToHeight).toBeCloseTo(4 / 3, 2);
 });
 
 test('drafts that are kept stay with their customer, and are saved into no other one’s job', async () => {

@@ -41,6 +41,15 @@ export interface ProofCard {
 
 export const priceOf = ({ price }: ProofDraftItem) => Math.max(0, Number(price) || 0);
 
+/** A안, 2안, OPTION B */
+const ALTERNATIVE =
+  /(?<![\p{L}\d])(?:(?:[A-Z]|\d)\s?안(?!\p{L})|(?:OPTION|옵션|시안)\s?[A-Z\d](?![\p{L}\d]))/iu;
+
+/** The customer takes one of them, so their sum is nobody's price. */
+export const hasAlternatives = ({ layout, items }: Pick<ProofCard, 'layout' | 'items'>) =>
+  layout === 'ab_compare' ||
+  new Set(items.flatMap(({ label }) => ALTERNATIVE.exec(label)?.[0].toUpperCase() ?? [])).size > 1;
+
 export interface ProofCardSlot extends Box {
   /** The height of the part with the picture. */
   imgH: number;

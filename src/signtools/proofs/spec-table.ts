@@ -2,7 +2,7 @@
 import { drawBox, drawLine, drawText, wrapInto, writerOn } from '../drawing/canvas';
 import { mono, sans, serif, won } from './artwork';
 import { parseDpsSpecDimensions } from './dimensions';
-import { geometryOf, type ProofCard, priceOf } from './sheet';
+import { geometryOf, hasAlternatives, type ProofCard, priceOf } from './sheet';
 
 const ROW = 48;
 const middle = { baseline: 'middle' } as const;
@@ -148,8 +148,7 @@ export function drawSpecTable(
     write(4, price ? `${qty} · ${won(price)}` : qty, centre, sans(700, 14.5), textMain, 0);
   }
   const total = items.reduce((sum, item) => sum + priceOf(item), 0);
-  // Of two options the customer takes one, so their sum is nobody's price.
-  if (!showsPrices || !total || card.layout === 'ab_compare') return;
+  if (!showsPrices || !total || hasAlternatives(card)) return;
   drawText(
     context,
     `합계 공급가액: ${won(total)}원 (부가세 별도)`,

@@ -96,6 +96,6 @@ export async function loadSampleKind(kind: SampleKind): Promise<void> {
   typedSize.set({ width: 1000, height: 2100 });
   update({ refPts: DOOR, refW: 1000, refH: 2100 });
   rebuildCalibration(true);
-  update({ tool: 'rect' });
+  update({ tool: 'rect', isReferenceSet: true });
   notify('4점 원근 기준(1,000×2,100mm)이 세팅되었습니다! 상단 간판 영역에 사각형을 드래그해 보세요.');
 }

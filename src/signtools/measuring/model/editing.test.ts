@@ -110,6 +110,7 @@ test('click, move, click draws like a drag; a click on a shape selects it', () =
 test('a handle is dragged, also with a drawing tool; Shift puts the rectangle straight again, Alt moves it', () => {
   calibrateByLine();
   drag(p(100, 100), p(200, 150));
+  click(p(150, 125));
   drag(p(200, 150), p(240, 190));
   expect(state().shapes).toHaveLength(1);
   expect(state().shapes[0]!.pts[2]).toEqual(p(240, 190));
@@ -124,14 +125,24 @@ test('a handle is dragged, also with a drawing tool; Shift puts the rectangle st
   expect(state().redoStack).toEqual([]);
 });
 
-test('a sign drawn from the end of the reference line leaves the scale; with "이동" that end moves', () => {
-  calibrateByLine();
-  drag(p(100, 700), p(200, 750));
-  expect(sizes()).toEqual(['400×200mm']);
-  selectTool('pan');
-  drag(p(350, 700), p(600, 700));
-  expect(sizes()).toEqual(['200×100mm']);
-});
+test.each(['two', 'four'] as const)(
+  'signs are drawn from the corners of the %s-point reference and of each other, which stay',
+  (mode) => {
+    if (mode === 'two') calibrateByLine();
+    else {
+      switchMode('four');
+      update({ refPts: [p(100, 700), p(350, 700), p(350, 750), p(100, 750)] });
+      setFourPreset(1000, 200);
+    }
+    drag(p(100, 700), p(200, 650));
+    drag(p(200, 650), p(300, 600));
+    drag(p(200, 700), p(300, 650));
+    expect(sizes()).toEqual(['400×200mm', '400×200mm', '400×200mm']);
+    restartReference();
+    if (mode === 'four') drag(state().refPts[0]!, p(100, 100));
+    expect(state().refPts[0]).toEqual(mode === 'four' ? p(100, 100) : undefined);
+  },
+);
 
 test('forty steps can be undone, and they share the photo', () => {
   selectTool('line');

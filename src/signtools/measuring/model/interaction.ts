@@ -19,6 +19,8 @@ export const interaction = observable({
   hoverScreenPt: null as Point | null,
   hoverImgPt: null as Point | null,
   hoverHandle: null as Handle | null,
+  /** The id of the shape that was selected by a click, and not by being drawn. */
+  clickedShape: '',
   dragState: null as DragState | null,
   /** Draws along the wall, whatever the setting says. */
   ctrlOrShift: false,

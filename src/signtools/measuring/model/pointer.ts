@@ -3,7 +3,7 @@ import { formatNumber } from '../../../core/values/numbers';
 import { applyAxisConstraint, distance, edgesOf, getRectQuadInImage, mapPt, type Point } from './geometry';
 import { axisLock, type DragState, type Handle, interaction, isSameHandle } from './interaction';
 import { type MesuroShape, outlineOf } from './metrics';
-import { addCorner, cancelActiveDraft, completeTwoPointTool, finishPolygon } from './tools';
+import { addCorner, cancelActiveDraft, completeTwoPointTool, finishPolygon, selectShapeRow } from './tools';
 import { toPhoto, toStage } from './view';
 import { pushUndo, rebuildCalibration, type Tool, update, workChanged, workspace } from './workspace';
 
@@ -43,27 +43,21 @@ const handlesOf = ({ type, pts }: MesuroShape, at: number): { handle: Handle; po
   }));
 
 /**
- * A sign is often drawn from the very corner where the reference line ends. That line would follow the pointer
- * with its length unchanged, and every size would be wrong: its ends are moved with "이동" alone.
+ * The nearest point that can be dragged. A sign is often drawn from the very corner of the reference or of its neighbour,
+ * which would follow the pointer and change sizes in silence: so only what the user is at work on lets go of its corners.
  */
-const isLineHeld = () => {
-  const { tool, refPts, cal } = workspace.get();
-  return refPts.length === 2 && cal !== null && tool !== 'pan';
-};
-
-/** The nearest point that can be dragged. The selected shape's are a little easier to hit. */
 function findHitHandle(at: Point, reach: number): Handle | null {
-  const { shapes, refPts, selectedIdx } = workspace.get();
-  const free = isLineHeld() ? [] : refPts;
-  const corners = free.map((point, index) => ({ point, handle: { kind: 'ref_corner', index } as Handle }));
-  let best: { handle: Handle; score: number } | null = null;
-  for (const { handle, point } of [...shapes.flatMap(handlesOf), ...corners]) {
-    const away = distance(toStage(point), at);
-    if (away > reach) continue;
-    const bonus = handle.kind === 'ref_corner' ? 1 : handle.shape === selectedIdx ? 2.5 : 0;
-    if (!best || away - bonus < best.score) best = { handle, score: away - bonus };
-  }
-  return best?.handle ?? null;
+  const { shapes, selectedIdx, refPts, isReferenceSet } = workspace.get();
+  const selected = shapes[selectedIdx];
+  const isClicked = selected?.id === interaction.get().clickedShape;
+  const corners = refPts.map((point, index) => ({ point, handle: { kind: 'ref_corner', index } as Handle }));
+  const free = [
+    ...(selected && isClicked ? handlesOf(selected, selectedIdx) : []),
+    ...(isReferenceSet ? [] : corners),
+  ];
+  const awayFrom = ({ point }: { point: Point }) => distance(toStage(point), at);
+  const [nearest] = free.filter((each) => awayFrom(each) <= reach).sort((a, b) => awayFrom(a) - awayFrom(b));
+  return nearest?.handle ?? null;
 }
 
 function distanceToSegment(point: Point, [a, b]: readonly [Point, Point]): number {
@@ -99,7 +93,6 @@ function startDrag(dragState: DragState) {
 function grabHandle(handle: Handle) {
   update({ draftPts: [] });
   pushUndo();
-  if (handle.kind !== 'ref_corner') update({ selectedIdx: handle.shape });
   startDrag(handle);
 }
 
@@ -125,7 +118,7 @@ function note(at: Point, { ctrlKey, shiftKey, altKey }: Modifiers) {
 const reachOf = (pointerType: string) => (pointerType === 'touch' ? TOUCH_REACH : REACH);
 
 export function press(at: Point, event: Press) {
-  const { img, tool, draftPts, refPts, panX, panY } = workspace.get();
+  const { img, tool, draftPts, panX, panY } = workspace.get();
   if (!img) return;
   if (event.button === 2) {
     if (tool === 'poly' && draftPts.length >= 3) finishPolygon();
@@ -134,8 +127,7 @@ export function press(at: Point, event: Press) {
   }
   note(at, event);
   const handle = POINT_TOOLS.includes(tool) ? null : findHitHandle(at, reachOf(event.pointerType));
-  const isPanning = tool === 'pan' && !(handle?.kind === 'ref_corner' && refPts.length === 2);
-  if (event.button === 1 || interaction.get().spacePressed || isPanning)
+  if (event.button === 1 || interaction.get().spacePressed || tool === 'pan')
     return startDrag({ kind: 'pan', from: at, pan: { x: panX, y: panY } });
   if (handle) return grabHandle(handle);
   if (tool === 'poly') return addVertex(at);
@@ -146,7 +138,7 @@ export function press(at: Point, event: Press) {
   const body = event.altKey && ['line', 'rect', 'circle'].includes(tool) ? findHitShapeBody(at) : -1;
   if (body >= 0) {
     pushUndo();
-    update({ selectedIdx: body });
+    selectShapeRow(body);
     return startDrag({ kind: 'shape_move', shape: body, last: toPhoto(at) });
   }
   update({ draftPts: [toPhoto(at)] });
@@ -220,7 +212,9 @@ function endDrawing(from: Point, at: Point) {
   if (distance(from, at) > CLICK_REACH) return completeTwoPointTool(first, lockedTo(first, toPhoto(at)), at);
   const body = findHitShapeBody(at);
   // A click on no shape leaves the first point; the next press sets the second.
-  if (body >= 0) update({ draftPts: [], selectedIdx: body }, SELECTED);
+  if (body < 0) return;
+  update({ draftPts: [] });
+  selectShapeRow(body, SELECTED);
 }
 
 export function release(at: Point, event: Modifiers & { pointerType: string }) {

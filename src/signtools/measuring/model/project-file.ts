@@ -111,7 +111,11 @@ export async function onProjectFilePicked(file: Blob): Promise<void> {
   // Earlier versions didn't say it.
   if (stored['isCalibrated'] !== false) rebuildCalibration(true);
   const { cal } = workspace.get();
-  update({ shapes: shapes.map((shape) => withFourCorners(shape, cal)), tool: measuringTool() });
+  update({
+    shapes: shapes.map((shape) => withFourCorners(shape, cal)),
+    tool: measuringTool(),
+    isReferenceSet: cal !== null,
+  });
   workChanged.emit();
   notify('📂 프로젝트 파일을 불러왔습니다!');
 }

@@ -121,7 +121,7 @@ export function applyRefPopover() {
   else {
     update(stage === 'two' ? { refW: value } : { perspLen2: value });
     if (rebuildCalibration()) {
-      update({ tool: 'rect' });
+      update({ tool: 'rect', isReferenceSet: true });
       notify(
         stage === 'two'
           ? `✅ 기준 길이 ${formatNumber(value)} mm 설정 완료! 이제 [▭ 사각형] 등으로 간판을 드래그하세요.`
@@ -152,8 +152,8 @@ function ensureFourCorners(): void {
 
 export function switchMode(mode: Method): void {
   cancelActiveDraft();
-  const { mode: former, cal } = workspace.get();
-  update({ mode, cal: mode === 'four' && former === 'four' ? cal : null });
+  const isSame = mode === 'four' && workspace.get().mode === 'four';
+  update({ mode, ...(!isSame && { cal: null, isReferenceSet: false }) });
   if (mode === 'four') {
     ensureFourCorners();
     const { width, height } = typedSize.get();
@@ -184,7 +184,7 @@ export function confirmFourCalibration() {
   if (!hasPhoto()) return;
   ensureFourCorners();
   if (!rebuildCalibration()) return;
-  update({ tool: 'rect' });
+  update({ tool: 'rect', isReferenceSet: true });
   workChanged.emit();
   const { refW, refH } = workspace.get();
   notify(
@@ -200,7 +200,7 @@ export function setFourPreset(width: number, height: number): void {
 export function startFourPointClickCapture(): void {
   if (!hasPhoto()) return;
   update(
-    { draftPts: [], refPts: [], cal: null, tool: 'four_click' },
+    { draftPts: [], refPts: [], cal: null, isReferenceSet: false, tool: 'four_click' },
     '기준 물체의 네 모서리를 클릭하세요 (순서 무관하게 자동으로 좌측위·우측위·우측아래·좌측아래 정렬)',
   );
 }
@@ -225,18 +225,21 @@ export function restartReference(): void {
   if (!hasPhoto() || !img) return;
   pushUndo();
   cancelActiveDraft();
-  if (mode === 'four') {
-    update(startReference(img));
-    notify('4점 기준 박스가 화면 중앙에 재배치되었습니다. 네 모서리를 끌어 맞추세요!');
-  } else {
-    update({ refPts: [], cal: null, tool: 'ref' });
-    notify('기준선을 다시 드래그해 지정하세요.');
-  }
+  update(startReference(img));
+  notify(
+    mode === 'four'
+      ? '4점 기준 박스가 화면 중앙에 재배치되었습니다. 네 모서리를 끌어 맞추세요!'
+      : '기준선을 다시 드래그해 지정하세요.',
+  );
 }
 
 // --- The list of shapes ---
 
-export const selectShapeRow = (selectedIdx: number) => update({ selectedIdx });
+/** By a click on the shape or its row, which is what lets its corners move. */
+export function selectShapeRow(selectedIdx: number, status = ''): void {
+  interaction.patch({ clickedShape: workspace.get().shapes[selectedIdx]?.id ?? '' });
+  update({ selectedIdx }, status);
+}
 
 export function renameShape(index: number, name: string): void {
   const { shapes } = workspace.get();

@@ -37,6 +37,8 @@ export interface MesuroSnapshot extends Reference {
   img: Picture | null;
   tool: Tool;
   cal: MesuroCalibration | null;
+  /** Its size is confirmed: its corners stay until it is begun anew. */
+  isReferenceSet: boolean;
   /** In the order of their creation. */
   shapes: readonly MesuroShape[];
   /** -1 for none. */
@@ -99,6 +101,7 @@ export const workspace = observable<Workspace>({
   origImg: null,
   tool: 'ref',
   cal: null,
+  isReferenceSet: false,
   shapes: [],
   selectedIdx: -1,
   shapeSeq: 0,
@@ -195,10 +198,15 @@ export function spawnDefaultFourQuad(picture: Picture): Point[] {
  * The reference and tool that a photo starts with under the chosen method. Four corners tell no scale before
  * the user has put one in its place, or has confirmed them.
  */
-export const startReference = (img: Picture): Pick<Workspace, 'refPts' | 'cal' | 'tool'> =>
-  workspace.get().mode === 'four'
-    ? { refPts: spawnDefaultFourQuad(img), cal: null, tool: 'rect' }
-    : { refPts: [], cal: null, tool: 'ref' };
+export const startReference = (
+  img: Picture,
+): Pick<Workspace, 'refPts' | 'cal' | 'isReferenceSet' | 'tool'> => ({
+  cal: null,
+  isReferenceSet: false,
+  ...(workspace.get().mode === 'four'
+    ? { refPts: spawnDefaultFourQuad(img), tool: 'rect' }
+    : { refPts: [], tool: 'ref' }),
+});
 
 export function measuringTool(): Tool {
   const { cal, mode } = workspace.get();
@@ -210,8 +218,8 @@ export function measuringTool(): Tool {
 const HISTORY_LENGTH = 40;
 
 export function takeSnapshot(): MesuroSnapshot {
-  const { img, mode, tool, refPts, refW, refH, perspLen1, perspLen2, cal, shapes, selectedIdx, shapeSeq } =
-    workspace.get();
+  const { img, mode, tool, refPts, refW, refH, perspLen1, perspLen2, cal, isReferenceSet } = workspace.get();
+  const { shapes, selectedIdx, shapeSeq } = workspace.get();
   // An undone rotation must not open its bar again.
   const next = tool === 'rotate' ? measuringTool() : tool;
   return {
@@ -224,6 +232,7 @@ export function takeSnapshot(): MesuroSnapshot {
     perspLen1,
     perspLen2,
     cal,
+    isReferenceSet,
     shapes,
     selectedIdx,
     shapeSeq,
