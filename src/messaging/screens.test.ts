@@ -335,16 +335,33 @@ test('an answer says beforehand whom it reaches, and what was taken back is read
   await page.waitForSelector('#dm-arrival-popup', { state: 'detached' });
 });
 
-test('a room has one notice, which stays; so do the newest 400 messages', async () => {
+test('a room has one notice, which stays; so do its newest 400 messages, and what a member has not read', async () => {
   const old = Array.from({ length: 400 }, (_, i) => aMessage(STAFF, `옛말 ${i}`, 'ALL', 1000 - i));
-  const page = await openPage({ storage: MY_PC, memos: old.toReversed() });
+  const lastMonth = 40 * 24 * 60;
+  const unread = aMessage(STAFF, '국민 123-45', MANAGER.name, lastMonth);
+  const toOthers = [
+    unread,
+    {
+      ...unread,
+      id: 'read',
+      content: '읽은 말',
+      title: unread.title!.replace('readBy":[', `$&"${MANAGER.name}",`),
+    },
+    aMessage(STAFF, '나간 분께', '옛직원', lastMonth),
+    aMessage(STAFF, '어제 말', '옛직원', 1500),
+  ];
+  const page = await openPage({ storage: MY_PC, memos: [...old.toReversed(), ...toOthers] });
   await open(page);
   for (const n of [1, 0]) await run(page, 'pinOfficeChatNotice', old[n]!.id);
   expect(await page.innerText('#office-chat-notice-bar')).toContain('옛말 0');
   await page.fill('#office-chat-input', '새 말');
   await page.press('#office-chat-input', 'Enter');
   await page.getByText('새 말').waitFor();
-  await expect.poll(async () => (await memos(page, 'chat')).length).toBe(401);
+  const inAll = async () =>
+    (await memos(page, 'chat')).filter(({ title }) => title!.includes('"room":"ALL"'));
+  await expect.poll(async () => (await inAll()).length).toBe(401);
+  const others = (await memos(page, 'chat')).filter(({ title }) => !title!.includes('"room":"ALL"'));
+  expect(others.map(({ content }) => content)).toEqual(['국민 123-45', '어제 말']);
   await page.fill('#office-chat-input', '또 한 마디');
   await page.press('#office-chat-input', 'Enter');
   await expect

@@ -88,28 +88,18 @@ export function addressOfRoom(target: string): Pick<ChatMeta, 'toId' | 'toName' 
   return { ...addressOf(target), room };
 }
 
-/** When each member has last written in a room: by then they had read what stands above. */
-export function lastWords(messages: readonly Memo[]): ReadonlyMap<string, number> {
-  const last = new Map<string, number>();
-  for (const memo of messages) last.set(memo.owner_name?.trim() ?? '', sentAt(memo));
-  last.delete('');
-  return last;
-}
-
 /**
  * Who has read a message besides its sender, and how many members of the room haven't. A member may have several
  * devices, an earlier name, or have left: so members are counted, not readers.
  */
-export function receiptOf(memo: Memo, last: ReadonlyMap<string, number>) {
+export function receiptOf(memo: Memo) {
   const sender = memo.owner_name?.trim() ?? '';
-  const readers = new Set(readersOf(memo));
-  for (const [name, at] of last) if (at >= sentAt(memo)) readers.add(name);
-  readers.delete(sender);
+  const readers = readersOf(memo);
   const others = isGroupMessage(memo)
     ? memberNames().filter((name) => name !== sender)
     : [parseDmMeta(memo).toName];
   const joinedLater = activeUsers().flatMap((user) => (isBeforeMember(memo, user) ? user.name.trim() : []));
-  const hasNotRead = (name: string) => !readers.has(name) && !joinedLater.includes(name);
-  const unread = others.length ? others.filter(hasNotRead).length : Number(!readers.size);
-  return { readers: [...readers], unread };
+  const hasNotRead = (name: string) => !readers.includes(name) && !joinedLater.includes(name);
+  const unread = others.length ? others.filter(hasNotRead).length : Number(!readers.length);
+  return { readers, unread };
 }

@@ -18,7 +18,6 @@ import {
   buildDirectChatRoomKey,
   getChatPeerTargetForMsg,
   isChatMsgVisibleToMe,
-  lastWords,
   receiptOf,
   roomOf,
 } from '../chat/rooms';
@@ -136,7 +135,7 @@ test('a member who gets another name keeps their rooms', () => {
 
   // What they have written is no more read than before.
   const sent = message('이과장', BOSS!, { readBy: [ME!, '이과장'] });
-  expect(receiptOf(sent, lastWords([sent])).unread).toBe(1);
+  expect(receiptOf(sent).unread).toBe(1);
 });
 
 test('a member who has read a note is one reader, whatever they are called', () => {
@@ -166,7 +165,7 @@ test('what I wrote on another device is mine here too, with whoever has read it'
   show(sent, answer, message(ME!, ALL));
   expect(roomOf(BOSS!)).toEqual({ messages: [sent, answer], unread: [] });
   expect(roomOf(ALL).unread).toEqual([]);
-  expect(receiptOf(sent, lastWords([sent])).unread).toBe(1);
+  expect(receiptOf(sent).unread).toBe(1);
   expect(isDmUnreadForMe({ ...sent, scope: 'dm' })).toBe(false);
   // A namesake's messages are the namesake's.
   expect(isReadByMe(message(ME!, ALL, { readBy: [] }, { owner_id: USERS.viewer.id }))).toBe(false);
@@ -210,18 +209,14 @@ test('who has left and the colleague who has his name now have a room each', () 
   expect(getChatPeerTargetForMsg(received)).toBe(ME);
 });
 
-test('members who have read a message, or written after it, are no longer counted', () => {
-  const first = message(BOSS!, ALL);
-  const unread = (...later: Memo[]) => receiptOf(first, lastWords([first, ...later])).unread;
-  expect(unread()).toBe(3);
-  expect(unread(message(MANAGER!, ALL))).toBe(2);
+test('members who have read a message are no longer counted', () => {
   // The sender's phone, a member's earlier name, and somebody who has left
   const others = message(BOSS!, ALL, { readBy: [BOSS!, `${BOSS}@12345`, '박대리', MANAGER!, '옛직원'] });
-  expect(receiptOf(others, lastWords([others])).unread).toBe(2);
+  expect(receiptOf(others).unread).toBe(2);
   const direct = message(BOSS!, ME!);
-  expect(receiptOf(direct, lastWords([direct])).unread).toBe(1);
+  expect(receiptOf(direct).unread).toBe(1);
   const read = message(BOSS!, ME!, { readBy: [BOSS!, ME!] });
-  expect(receiptOf(read, lastWords([read]))).toEqual({ readers: [ME], unread: 0 });
+  expect(receiptOf(read)).toEqual({ readers: [ME], unread: 0 });
 });
 
 test('what went to everybody before a member came is no news to them, and nobody waits for them to read it', () => {
@@ -239,7 +234,7 @@ test('what went to everybody before a member came is no news to them, and nobody
   expect(roomOf(ALL)).toEqual({ messages: [old, fresh], unread: [fresh] });
   expect(roomOf(BOSS!).unread).toEqual([private_]);
   expect(notes().unread).toEqual([]);
-  expect([old, fresh].map((memo) => receiptOf(memo, lastWords([memo])).unread)).toEqual([0, 1]);
+  expect([old, fresh].map((memo) => receiptOf(memo).unread)).toEqual([0, 1]);
 });
 
 test('without a login a device shows no conversation', () => {

@@ -4,12 +4,14 @@ import { removeRows } from '../../../core/data/rows';
 import { state } from '../../../core/state';
 import { isClockConfirmed, presentTime } from '../../../core/sync/transfer/clock';
 import type { Memo } from '../../../core/types';
+import { activeUsers } from '../../../core/user/roles';
+import { groupBy } from '../../../core/values/groups';
 import { requireLogin } from '../../../people/login-modal';
 import { PICTURE_ONLY, stickerContent } from '../../members/content';
 import { deliver } from '../../members/delivery';
 import { pictureFor } from '../../members/drafts';
-import { byTime, newMessage, type Quote, sentAt } from '../../members/message';
-import { markRead } from '../../members/receipts';
+import { byTime, isAddressedTo, newMessage, parseDmMeta, type Quote, sentAt } from '../../members/message';
+import { markRead, readersOf } from '../../members/receipts';
 import { _STICKER_LOOKUP } from '../../members/stickers';
 import { addressOfRoom, roomOf } from '../rooms';
 import { chat, draftOf, isWatching, scrollRequested } from '../state';
@@ -25,15 +27,25 @@ export function readWatchedRoom(): void {
   if (isWatching(target)) markVisibleRoomChatsAsRead(target);
 }
 
-/** The oldest messages go for good, also those of rooms that this member doesn't see, but no room's notice. */
+/** What went to one member alone, who hasn't read it yet. */
+const isAwaited = (memo: Memo) =>
+  activeUsers().some((user) => isAddressedTo(memo, user)) && !readersOf(memo).length;
+
+/** Each room's oldest messages go for good, also where this member doesn't see it, but no room's notice. */
 function pruneOldChatMessagesIfNeeded(): void {
   const messages = state.memos
     .filter(({ scope, is_pinned }) => scope === 'chat' && !is_pinned)
     .sort((a, b) => byTime(b, a));
   const isOld = (memo: Memo) =>
     isClockConfirmed() && sentAt(memo) > 0 && sentAt(memo) < Date.now() - LONGEST_AGE_MS;
-  const old = messages.filter((memo, i) => i >= MOST_MESSAGES || isOld(memo)).map(({ id }) => id);
-  void removeRows('cal_memos', old);
+  const rooms = groupBy(messages, (memo) => parseDmMeta(memo).room);
+  const old = [...rooms.values()].flatMap((room) =>
+    room.filter((memo, i) => (i >= MOST_MESSAGES || isOld(memo)) && !isAwaited(memo)),
+  );
+  void removeRows(
+    'cal_memos',
+    old.map(({ id }) => id),
+  );
 }
 
 interface OutgoingMessage {

@@ -9,7 +9,7 @@ import { isWaiting } from '../../members/delivery';
 import { memberKey } from '../../members/identity';
 import { ALL, sentAt } from '../../members/message';
 import { useChatMessages } from '../../members/use-memos';
-import { lastWords, receiptOf, roomOf } from '../rooms';
+import { receiptOf, roomOf } from '../rooms';
 import { _matchChatMsgQuery, chatSearch } from '../search/search';
 import { chat, scrollRequested } from '../state';
 import { contextMenuOf } from './context-menu';
@@ -120,7 +120,6 @@ export function MessageList() {
   const rowOf = useRowCache();
   const [menu, setMenu] = useState<{ memo: Memo; at: { x: number; y: number } }>();
   const { messages } = roomOf(target);
-  const last = lastWords(messages);
   let day = '';
 
   function openMenu(event: MouseEvent) {
@@ -138,7 +137,7 @@ export function MessageList() {
     const row = rowOf({
       memo,
       time: timeLabel(at),
-      ...receiptOf(memo, last),
+      ...receiptOf(memo),
       query: isMatch ? query : '',
       isFocused: memo.id === focusedId,
     });
