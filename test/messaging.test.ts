@@ -62,6 +62,13 @@ const open = (page: Page) => page.click('#office-chat-fab');
 const messages = async (page: Page): Promise<Memo[]> =>
   (await rowsOn(page, 'memos')).filter(({ scope }) => scope === 'chat');
 
+const aPostit: Partial<Memo> = {
+  id: '20000000-0000-4000-8000-000000000001',
+  scope: 'work',
+  owner_id: USERS.admin.id,
+  owner_name: USERS.admin.name,
+};
+
 test('what is said reaches everybody it is for, once, also after a cut line and a restart', async () => {
   const [boss, manager, staff] = await Promise.all([
     openDevice('firm-talk', 'admin'),
@@ -313,4 +320,48 @@ test('eight members who read the same fifty messages at once all stay their read
   const settled = { readers: Array(50).fill(9), pending: 0 };
   for (const device of members) await eventually(async () => expect(await look(device)).toEqual(settled));
   for (const device of members) await device.stop();
+});
+
+test('whoever was away has not read what came meanwhile, and two texts on one post-it are both named', async () => {
+  const [boss, manager] = await Promise.all([
+    openDevice('firm-away', 'admin'),
+    openDevice('firm-away', 'manager'),
+  ]);
+  const pages = [boss.page, manager.page];
+  await run(boss.page, 'batchUpsertToCloud', 'cal_memos', [
+    { ...aPostit, content: '월요일 8시 집결\n안전모 지참' },
+  ]);
+  await manager.page.getByText('안전모 지참').waitFor();
+  const write = async ({ page }: typeof boss, text: string) => {
+    await page.fill('#memo-modal-content', text);
+    await page.click('#btn-memo-modal-save');
+  };
+  const openPostit = () => Promise.all(pages.map((page) => run(page, 'openMemoDetailModal', aPostit.id)));
+  await openPostit();
+  await write(boss, '월요일 7시 집결\n안전모 지참');
+  await manager.page.getByText('월요일 7시 집결').waitFor();
+  await write(manager, '월요일 9시 집결\n안전모 지참\n장갑도');
+  await says(manager.page, '저장된 값: 내용 월요일 9시 집결 / 장갑도 (다른 값: 월요일 7시 집결)');
+
+  // Without a line
+  await boss.page.getByText('월요일 9시 집결').waitFor();
+  await openPostit();
+  manager.line.cut();
+  await write(boss, '수요일 9시 집결');
+  await open(boss.page);
+  await say(boss.page, '내일은 휴무입니다');
+  await write(manager, '화요일 9시 집결');
+  await open(manager.page);
+  await say(manager.page, '자재 실었습니다');
+  await open(manager.page);
+  manager.line.mend();
+  await run(manager.page, 'manualCloudSyncNow');
+  await says(manager.page, '포스트잇을 두 기기에서 다르게 입력했습니다');
+  await eventually(async () => expect(await bubbles(boss.page)).toHaveLength(2));
+  const unread = boss.page.locator('.mine .chat-unread-num');
+  expect(await unread.innerText()).toBe('3');
+  await open(manager.page);
+  await boss.page.waitForSelector('.mine .chat-unread-num:text-is("2")');
+  takeErrors(manager.page);
+  for (const { line } of [boss, manager]) line.close();
 });

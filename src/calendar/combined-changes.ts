@@ -12,6 +12,7 @@ import {
   type Overwritten,
   overwrittenIn,
   overwrittenOnCard,
+  overwrittenOnPostit,
   paidByEach,
 } from '../books/rules/settlement/overwritten';
 import { paymentsLeft } from '../books/rules/settlement/payments-left';
@@ -28,7 +29,7 @@ import { commitRows, findRow } from '../core/data/rows';
 import { state } from '../core/state';
 import { sameContent } from '../core/sync/merge/merge';
 import { showToast } from '../core/toast';
-import type { CalendarEvent, ClientRecord } from '../core/types';
+import type { CalendarEvent, ClientRecord, Memo } from '../core/types';
 import { hasFinancePermission } from '../core/user/rights';
 import { instant } from '../core/values/dates';
 import { followMoneyWarnings, type Kinds, warnOfMoney } from './money-warnings';
@@ -89,6 +90,16 @@ export function tellOfOverwrittenCard(
     overwrittenOnCard(merged, theirs, before, merged),
   );
 }
+
+type Postit = Pick<Memo, 'id' | 'content'>;
+
+/** As `tellOfOverwritten`, for a post-it. */
+export const tellOfOverwrittenPostit = (own: Postit, theirs: Postit, before: Postit, merged: Postit) =>
+  tellOfLost(
+    merged.id,
+    '포스트잇을',
+    overwrittenOnPostit(own.content, theirs.content, before.content, merged.content),
+  );
 
 /** A visit of a series becomes an event of its own where it is moved: here and on the other device to different days. */
 function tellOfMovedTwice({ own, theirs, merged }: Omit<Combined, 'before'>): void {
@@ -231,6 +242,9 @@ export function tellOfCombinedChanges(): void {
       const lost = overwrittenOnCard(...(versions as Parameters<typeof overwrittenOnCard>));
       return tellOfLost(merged.id, `[${card!.client_name}] 거래처를`, lost);
     }
+    // Other rows of the table are messages and settings.
+    if (table === 'cal_memos' && ['work', 'personal'].includes((merged as Memo).scope))
+      return tellOfOverwrittenPostit(own as Memo, theirs as Memo, own._base as Memo, merged as Memo);
     if (table !== 'cal_events') return;
     const event = merged as CalendarEvent;
     const versions = { own, theirs, before: own._base, merged } as Combined;

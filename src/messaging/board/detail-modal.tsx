@@ -1,4 +1,5 @@
 import { colleagueBehind, isOwnedByMe } from '../../books/visibility';
+import { tellOfOverwrittenPostit } from '../../calendar/combined-changes';
 import { convertMemoToEvent } from '../../calendar/event-modal/open';
 import { canCurrentUserSeeArchivedMemo } from '../../calendar/trash/memo-archive';
 import { isOnBoard } from '../../calendar/trash/put-away';
@@ -96,7 +97,8 @@ const saveMemoDetailFromModal = command('saveMemoDetailFromModal', async () => {
     );
   }
   // Somebody may have written on it meanwhile too.
-  const written = combineTexts(openedText.get(), content, stored.content ?? '');
+  const opened = openedText.get();
+  const written = combineTexts(opened, content, stored.content ?? '');
   // Only what was changed here: somebody may have ticked it off meanwhile.
   const changed = draft.typed();
   if ('content' in changed) changed.content = written || '(이미지 메모)';
@@ -114,6 +116,8 @@ const saveMemoDetailFromModal = command('saveMemoDetailFromModal', async () => {
   if (outcome === 'failed') return;
   closeModal(ID);
   showToast('📌 포스트잇 내용이 저장되었습니다.', 'success');
+  if ('content' in changed)
+    tellOfOverwrittenPostit({ id, content }, stored, { id, content: opened }, { id, content: written });
 });
 
 const deleteMemoFromModal = command('deleteMemoFromModal', () => {

@@ -18,7 +18,6 @@ import {
   isDmFromMe,
   isReadByMe,
   parseDmMeta,
-  sentAt,
 } from '../members/message';
 import { readersOf } from '../members/receipts';
 import { addressOf, memberNames, nameInChat } from '../members/recipients';

@@ -92,11 +92,12 @@ function lostAmong(versions: Versions<Record<string, string>>): Overwritten[] {
   });
 }
 
+const linesIn = (text: string | null | undefined) => (text ?? '').split('\n').map((line) => line.trim());
+
 /** What is written line by line, or in the rows of a quote. A new title has written its own row. */
 function linesOf(event: CalendarEvent, { title }: CalendarEvent): Record<string, readonly string[]> {
   const { items, memo } = getEventQuoteData(event);
   const rows = items.filter(({ name }) => event.title === title || !event.title?.includes(name));
-  const linesIn = (text: string | null | undefined) => (text ?? '').split('\n').map((line) => line.trim());
   return {
     메모: linesIn(event.description),
     품목: rows.flatMap(({ name, qty, spec = '', note = '' }) => [`${name} ×${qty || 1}`, spec, note]),
@@ -105,11 +106,10 @@ function linesOf(event: CalendarEvent, { title }: CalendarEvent): Record<string,
 }
 
 /** Both may have added lines, which are all kept; of one that both have rewritten, only one is. */
-function lostLines(...versions: Versions<CalendarEvent>): Overwritten[] {
-  const [mine, other, base, result] = versions.map((event) => linesOf(event, versions[2]));
-  return Object.entries(result!).flatMap(([label, kept]) => {
-    const newIn = (lines: readonly string[]) => lines.filter((line) => line && !base![label]!.includes(line));
-    const [own, theirs] = [newIn(mine![label]!), newIn(other![label]!)];
+function lostLines([mine, other, base, result]: Versions<Record<string, readonly string[]>>): Overwritten[] {
+  return Object.entries(result).flatMap(([label, kept]) => {
+    const newIn = (lines: readonly string[]) => lines.filter((line) => line && !base[label]!.includes(line));
+    const [own, theirs] = [newIn(mine[label]!), newIn(other[label]!)];
     const lost = [...own, ...theirs].filter((line) => !kept.includes(line));
     if (!lost.length) return [];
     return { label, kept: newIn(kept).join(' / '), lost: lost.join(' / '), isMoney: MONEY.has(label) };
@@ -118,14 +118,23 @@ function lostLines(...versions: Versions<CalendarEvent>): Overwritten[] {
 
 export const overwrittenIn = (...versions: Versions<CalendarEvent>) => {
   const [own, theirs, before, merged] = versions;
+  const lines = (event: CalendarEvent) => linesOf(event, before);
   return [
     ...lostAmong([entriesOf(own), entriesOf(theirs), entriesOf(before), entriesOf(merged)]),
-    ...lostLines(...versions),
+    ...lostLines([lines(own), lines(theirs), lines(before), lines(merged)]),
   ];
 };
 
 export const overwrittenOnCard = (...[own, theirs, before, merged]: Versions<ClientRecord>) =>
   lostAmong([detailsOf(own), detailsOf(theirs), detailsOf(before), detailsOf(merged)]);
+
+export const overwrittenOnPostit = (...[own, theirs, before, merged]: Versions<string | undefined>) =>
+  lostLines([
+    { 내용: linesIn(own) },
+    { 내용: linesIn(theirs) },
+    { 내용: linesIn(before) },
+    { 내용: linesIn(merged) },
+  ]);
 
 /** Whether both have booked money for the event, together more than it costs: perhaps one payment, noted twice. */
 export function mayBePaidTwice(own: CalendarEvent, theirs: CalendarEvent, before: CalendarEvent): boolean {
