@@ -6,7 +6,7 @@ import { announceAllRows } from '../core/data/derived';
 import { state } from '../core/state';
 
 import { pressButton } from './button-actions';
-import { buttonsOn, clearConversation, conversation } from './conversation';
+import { buttonsOn, clearConversation, conversation, findMessage } from './conversation';
 import { handleUserCommand } from './pipeline';
 
 vi.mock('../core/store', async (original) => ({
@@ -213,6 +213,7 @@ test.each([
   '주유 7만 카드',
   '월세 66만 이체',
   '점심 3만원만 썼어',
+  '또 20만원',
   '서진잉크 잉크 4통 카드 긁었다 22만4천원',
   '토요일에 현정이네 손잡이 바꿔주기로 함 8만원',
 ])('a new matter is no correction: "%s"', async (words) => {
@@ -310,6 +311,13 @@ test.each([
     await handleUserCommand(words);
     expect(state.events[0]).toEqual(before);
   }
+});
+
+test.each(['오늘 브리핑 해줘', '내일 일정'])('"%s" leaves a card that waits as it is', async (words) => {
+  await handleUserCommand('모레 3시 다솜공방 실측');
+  const { id } = conversation.get().messages.at(-1)!;
+  await handleUserCommand(words);
+  expect(findMessage(id)?.values).toMatchObject({ date: '2026-05-22', time: '15:00' });
 });
 
 test.each(['깎아달래서 75만원에 하기로 했어', '조명 하나 추가해서 75만원이야', '75만원으로 바꿔줘'])(

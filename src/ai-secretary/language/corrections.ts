@@ -231,7 +231,8 @@ export function readCorrection(typed: string, known: Known): Correction | undefi
     left.trim().split(' ').every(isTopic);
   // 하루 더 했어 25만원: one more of the same
   const isMore =
-    /(?:^|\s)더(?![가-힣])/.test(text) && entry.sums.some((sum) => sum && sum >= (sets.amount ?? sum + 1));
+    /(?:^|\s)[더또](?![가-힣])/.test(text) &&
+    entry.sums.some((sum) => sum && sum >= (sets.amount ?? sum + 1));
   const rest = left.slice(from, to).replace(/^(?:아\s)?아니\S*/, '');
   // 만원 빼주기로 했지 | 15만으로 해줘: what stands before it is why.
   const isNew =

@@ -27,15 +27,17 @@ import { isAsking, readSentence, type Surroundings } from './reading';
 import { parseLocalKoreanCommand } from './rules';
 
 /**
- * 오늘 브리핑 해줘, 내일 일정, 이번달 매출: asked of the program, whatever was spoken of before. But 내일로 and 미소치과야 hold nothing
- * beside a new value, and 그거 월요일에 한 거야 points back.
+ * 오늘 브리핑 해줘, 내일 일정, 하늘카페 견적서 만들어줘: asked of the program, whatever was spoken of before. But 내일로 and
+ * 미소치과야 hold nothing beside a new value, and 그거 월요일에 한 거야 points back.
  */
 export function asksProgram(text: string, around: Surroundings): boolean {
   if (CORRECTS.test(text) || /(?<!\S)[그이]거\s/.test(text)) return false;
   const isMore = (span: Span) => isVerb(span) || (isWord(span) && !namesNothing(span.text));
+  const { facts, isQuoteDraftRequest } = readSentence(text, around);
   return (
-    readFacts(text, around).spans.some(isMore) &&
-    /^(?:boss|copy|kakao|list|open|query)_/.test(parseLocalKoreanCommand(text, around)?.action ?? '')
+    isQuoteDraftRequest ||
+    (facts.spans.some(isMore) &&
+      /^(?:boss|copy|kakao|list|open|query)_/.test(parseLocalKoreanCommand(text, around)?.action ?? ''))
   );
 }
 
