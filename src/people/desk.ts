@@ -10,10 +10,12 @@ import { currentSession } from '../core/store';
 import {
   bringStoredBack,
   emptyDesk,
+  holdsSomethingOfUse,
   holdsWork,
   isWrittenIn,
   keepAcrossClosing,
   keepDesk,
+  readStored,
   type StoredValues,
   storableDesk,
   unsavedWork,
@@ -136,7 +138,8 @@ export function outliveHiding(): void {
   document.addEventListener('visibilitychange', () => {
     void copy?.then((key) => (key ? forgetStoredDesk(key) : undefined));
     copy = undefined;
-    if (document.visibilityState === 'visible' || isLoggedOut() || !hasOwnWork()) return;
+    if (document.visibilityState === 'visible' || isLoggedOut()) return;
+    if (!hasOwnWork() && !holdsSomethingOfUse()) return;
     const { values } = storableDesk();
     copy = storeDesk(presentOwner(), { windows: typedWindows(), values, partyNames: presentNames() });
   });
@@ -188,9 +191,10 @@ async function bringBackStoredOf(owner: string): Promise<void> {
   if (!key || !isFree()) return;
   const stored = (await takeStoredDesk(key)) as StoredDesk | undefined;
   if (!stored) return;
+  const values = await readStored(stored.values);
   // Somebody else has logged in, or typed, within these milliseconds.
   if (!isFree()) return void (await returnStoredDesk(key, stored));
-  bringStoredBack(stored.values);
+  bringStoredBack(values);
   tellRenamesSince(stored.partyNames);
   openAgain(stored);
 }

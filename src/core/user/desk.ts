@@ -3,6 +3,7 @@
  * values themselves. A change of the user or of the firm and the program's end all ask this list, and no feature by name.
  */
 import { command } from '../command';
+import { picturesAsText, textsAsPictures } from '../device/stored-pictures';
 
 /** Remembers a value as it is now, and returns how to bring it back. Observables and drafts have one: `keep`. */
 export interface Keep {
@@ -63,6 +64,7 @@ const kept: { keep: Keep; toStart: () => void }[] = [];
 
 interface Holding {
   isUnsaved: () => boolean;
+  isOfUse: () => boolean;
   storedAs?: string | undefined;
   values: readonly Keep[];
 }
@@ -82,19 +84,24 @@ interface HoldingOptions extends Partial<Omit<Work, 'name'>> {
    * Never for a password or a PIN.
    */
   storedAs?: string;
+  /** Whether its user goes on with it, though he has passed it on already: no update waits for that. */
+  isOfUse?: () => boolean;
 }
 
 /** Values that belong to whoever works here: they are gone for the next user and firm, and there again for their own. */
 export function holds(
   values: readonly Keep[],
-  { name, isUnsaved = () => false, modalId, storedAs }: HoldingOptions = {},
+  { name, isUnsaved = () => false, isOfUse = isUnsaved, modalId, storedAs }: HoldingOptions = {},
 ): void {
   for (const keep of values) kept.push({ keep, toStart: keep() });
   if (name) holdsWork({ name: () => name, isUnsaved, modalId });
   if (storedAs && holdings.some((other) => other.storedAs === storedAs))
     throw new Error(`Two holdings are stored as "${storedAs}"`);
-  if (name || storedAs) holdings.push({ isUnsaved, storedAs, values });
+  if (name || storedAs) holdings.push({ isUnsaved, isOfUse, storedAs, values });
 }
+
+/** Whether a page that ends by itself would take something along. */
+export const holdsSomethingOfUse = () => holdings.some(({ isOfUse }) => isOfUse());
 
 /** Remembers all of it for the user who is leaving, and returns how to bring it back. */
 export function keepDesk(): () => void {
@@ -125,14 +132,15 @@ export function keepAcrossClosing(): () => () => void {
   };
 }
 
-const canBeStored = (value: unknown) => {
+function asStored(values: readonly unknown[]): readonly unknown[] | undefined {
   try {
-    structuredClone(value);
-    return true;
+    const texts = picturesAsText(values);
+    structuredClone(texts);
+    return texts;
   } catch {
-    return false;
+    return undefined;
   }
-};
+}
 
 export type StoredValues = ReadonlyMap<string, readonly unknown[]>;
 
@@ -141,12 +149,18 @@ export function storableDesk(): { values: StoredValues; isWhole: boolean } {
   const values = new Map<string, readonly unknown[]>();
   let isWhole = true;
   for (const { storedAs, values: keeps, isUnsaved } of holdings) {
-    const read = keeps.map(({ value }) => value?.read());
-    if (storedAs && canBeStored(read)) values.set(storedAs, read);
+    const read = storedAs && asStored(keeps.map(({ value }) => value?.read()));
+    if (storedAs && read) values.set(storedAs, read);
     else if (isUnsaved()) isWhole = false;
   }
   return { values, isWhole };
 }
+
+/** As they were before they were stored. */
+export const readStored = async (stored: StoredValues): Promise<StoredValues> =>
+  new Map(
+    await Promise.all([...stored].map(async ([name, read]) => [name, await textsAsPictures(read)] as const)),
+  );
 
 /** To be called on an empty desk. */
 export function bringStoredBack(stored: StoredValues): void {

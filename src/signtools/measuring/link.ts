@@ -14,6 +14,7 @@ import { sitePhotosOf } from '../jobs';
 import type { MesuroSummary } from './bridge';
 import { clientOf, photoValue } from './event-photos';
 import { getMesuroBridge } from './frame';
+import { notePlacing } from './model/precision';
 import { typedSize, workChanged, workspace } from './model/workspace';
 
 export const MEASURING_MODAL = 'mesuro-modal';
@@ -144,6 +145,12 @@ eventDraft.on(({ keys, origin }) => {
   if (origin === 'initial' && keys.includes('id')) isFormWaiting = false;
 });
 
+/** Points that come from the disk were set about as closely as the view shows them. */
+function noteStoredPoints(): void {
+  const { refPts, zoom } = workspace.get();
+  notePlacing(refPts, zoom);
+}
+
 const hasTypedFormWaiting = () => isFormWaiting && eventDraft.isDirty();
 
 holds(
@@ -157,7 +164,7 @@ holds(
         [handedOver, wanted, isFormWaiting] = values;
       },
     ),
-    () => workChanged.emit,
+    Object.assign(() => workChanged.emit, { value: { read: () => undefined, write: noteStoredPoints } }),
   ],
   {
     storedAs: 'measuring',

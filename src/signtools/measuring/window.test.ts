@@ -2,6 +2,7 @@ import fs from 'node:fs';
 import type { FrameLocator, Locator, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { anEvent } from '../../../test/fixtures';
+import { reload } from '../../../test/loading';
 import { openPage, rowsOn, run, says, toastsOn } from '../../../test/page';
 import { pickJob } from '../../../test/pick-job';
 import {
@@ -313,6 +314,19 @@ test('a measured photo does not follow into another workspace', async () => {
   await run(page, 'applyWorkspaceSwitch', 'other-firm', '다른 회사', '', '김대표');
   await run(page, 'openMesuroWorkspaceModal');
   expect(await summary(page)).toMatchObject({ hasImage: false, items: [] });
+});
+
+test('a measurement outlives a page that a phone ends in the background', async () => {
+  const page = await openPage();
+  await run(page, 'openMesuroWorkspaceModal');
+  await loadFrontView(page);
+  const measured = await summary(page);
+  await reload(page);
+  await page.frameLocator('#mesuro-iframe').getByText('4점 원근 보정됨').waitFor();
+  expect(await summary(page)).toEqual(measured);
+  // Its photo can still be worked on.
+  await page.frameLocator('#mesuro-iframe').getByText('✨ 정면 이미지로 만들기').click();
+  await page.frameLocator('#mesuro-iframe').getByText('스케일 보정됨').waitFor();
 });
 
 test('another photo takes the place of measured shapes only when the user agrees', async () => {

@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { anEvent, TODAY } from '../../../test/fixtures';
+import { reload } from '../../../test/loading';
 import { openPage, run, says, toastsOn } from '../../../test/page';
 import { pickJob } from '../../../test/pick-job';
 
@@ -62,6 +63,14 @@ test('photos are added, put in order and printed as pages of a ledger', async ()
   const last = await sheets.last().innerText();
   for (const text of ['사진 #5', '비고 / 여백', '야간 점등 이상 없음', 'Page 2 / 2'])
     expect(last).toContain(text);
+
+  // No update waits for it any more, but a phone may end the page while the paper is being sent.
+  expect(await run(page, 'unsavedWork')).toEqual([]);
+  await reload(page);
+  await run(page, 'openPhotoReportModal');
+  await expect.poll(() => stagesOn(page)).toHaveLength(5);
+  expect(await page.inputValue('#pr-note')).toBe('야간 점등 이상 없음');
+  expect(await run(page, 'unsavedWork')).toEqual([]);
 });
 
 test('which photos show the finished work is printed only when somebody says so', async () => {

@@ -203,13 +203,13 @@ async function warnOfEmptyBoxes({ prPhotos }: PhotoReport): Promise<void> {
 }
 
 const printed = observable<unknown>(undefined);
+const hasOwnPhotos = () =>
+  reportDraft.get().prPhotos.length > 0 && reportDraft.originOf('prPhotos') === 'user';
 holds([reportDraft.keep, printed.keep], {
   storedAs: 'photo-report',
   name: '사진대지',
-  isUnsaved() {
-    const { prPhotos } = reportDraft.get();
-    return prPhotos.length > 0 && reportDraft.originOf('prPhotos') === 'user' && prPhotos !== printed.get();
-  },
+  isUnsaved: () => hasOwnPhotos() && reportDraft.get().prPhotos !== printed.get(),
+  isOfUse: hasOwnPhotos,
 });
 
 /** "Before" and "after" are printed only when somebody has said so. False when the user doesn't go on. */

@@ -37,6 +37,7 @@ holds([dpsState.keep, passedOn.keep], {
   storedAs: 'proof',
   name: '시안',
   isUnsaved: () => ownDrafts() > 0 && dpsState.get().items !== passedOn.get(),
+  isOfUse: () => ownDrafts() > 0,
 });
 
 async function drawnProof(board = dpsState.get()): Promise<HTMLCanvasElement> {

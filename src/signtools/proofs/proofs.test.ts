@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { anEvent, TODAY } from '../../../test/fixtures';
+import { reload } from '../../../test/loading';
 import { openPage, rowsOn, run, says, toastsOn } from '../../../test/page';
 import { pickJob } from '../../../test/pick-job';
 import type { MesuroBridge } from '../measuring/bridge';
@@ -184,6 +185,31 @@ test('drafts that are kept stay with their customer, and are saved into no other
   expect(saved.filter(({ image_data }) => image_data).map(({ client_name }) => client_name)).toEqual([
     '하늘카페',
   ]);
+});
+
+test('a design card outlives a page that a phone ends in the background, also once it was sent', async () => {
+  const page = await openPage({ phone: true });
+  await run(page, 'openDesignProofStudioModal');
+  await page.setInputFiles('#dps-file-input', [sign('A안_600x1800')]);
+  await expect.poll(() => valuesOf(page, '규격')).toEqual(['600*1800']);
+  const card = () =>
+    page.locator('#dps-preview-canvas').evaluate((canvas) => {
+      const { width, height } = canvas as HTMLCanvasElement;
+      const { data } = (canvas as HTMLCanvasElement)
+        .getContext('2d')!
+        .getImageData(width / 2, height / 2, 1, 1);
+      return [height, data.map((part) => Math.round(part / 16))].join();
+    });
+  await run(page, 'openDesignProofStudioModal');
+  const drawn = await card();
+  for (const _ of ['begun', 'sent']) {
+    await reload(page);
+    await expect
+      .poll(() => run(page, 'openDesignProofStudioModal').then(() => valuesOf(page, '규격')))
+      .toEqual(['600*1800']);
+    await expect.poll(card).toBe(drawn);
+    await run(page, 'downloadDesignProofCardPng');
+  }
 });
 
 test('without a job the proof starts one, with the files under the customer’s name', async () => {
