@@ -116,6 +116,13 @@ test('from the manager to a ledger whose top bar keeps its party, period and edi
   await viewer(page).locator('#erp-live-kind-sel').selectOption('payment_request');
   await viewer(page).locator('.theme-classic_gold h1', { hasText: '청구서' }).waitFor();
   expect(await viewer(page).locator('.sum-head b').textContent()).toBe('₩ 380,000');
+  expect(await viewer(page).locator('.bottom-totals-wrap > div').allTextContents()).toEqual([
+    '공 급 가 액 (VAT 별도)300,000',
+    '부 가 세 (세액)30,000',
+    '전기이월110,000',
+    '당기 기입금 차감액-60,000',
+    '청 구 합 계 금 액 (VAT 포함)₩ 380,000',
+  ]);
   expect(await rowsIn(page)).toHaveLength(6);
 
   const sale = { ...aDocument('sales', 11_000, { date: '2026-03-07' }), updated_at: '2026-03-10' };

@@ -280,11 +280,16 @@ export const WideRow = (props: { class: 'empty-row' | 'notice-row'; span: number
   </tr>
 );
 
-type Amount = readonly [label: string, amount: number];
+export type Amount = readonly [label: string, amount: number];
 
-export const Totals = ({ supply, vat, grand }: Record<'supply' | 'vat' | 'grand', Amount>) => (
+interface TotalsProps extends Record<'supply' | 'vat' | 'grand', Amount> {
+  /** What leads from supply and VAT to the large sum, where they don't add up to it. */
+  between?: readonly Amount[];
+}
+
+export const Totals = ({ supply, vat, between = [], grand }: TotalsProps) => (
   <div class="bottom-totals-wrap">
-    {[supply, vat].map(([label, amount]) => (
+    {[supply, vat, ...between].map(([label, amount]) => (
       <div key={label}>
         <span>{label}</span>
         <b {...EDITABLE}>{formatAmount(amount)}</b>

@@ -4,10 +4,12 @@ import { tellTurn } from '../../books/rules/claims/instalments';
 import { amountOrDash, formatAmount, formatWon } from '../../core/values/money';
 import { type ErpPrintContext, requestedSum } from '../context';
 import {
+  type Amount,
   accountOn,
   type ColumnHead,
   carryFigure,
   closingFigures,
+  type Figure,
   Frame,
   ItemsTable,
   numberCell,
@@ -80,16 +82,22 @@ function OnlyRow({ context }: { context: ErpPrintContext }) {
 
 interface BodyProps extends ReturnType<typeof billedLines> {
   report: Report;
-  grand: readonly [label: string, amount: number];
+  between?: readonly Amount[];
+  grand: Amount;
   footer: VNode;
 }
 
-function Body({ report, lines, isCarried, grand, footer }: BodyProps) {
+function Body({ report, lines, isCarried, between, grand, footer }: BodyProps) {
   const { context } = report;
   const [supply = 0, vat = 0] = sumsAbove(context, lines, grand[1]);
   const sums = (
     <>
-      <Totals supply={['공 급 가 액 (VAT 별도)', supply]} vat={['부 가 세 (세액)', vat]} grand={grand} />
+      <Totals
+        supply={['공 급 가 액 (VAT 별도)', supply]}
+        vat={['부 가 세 (세액)', vat]}
+        between={between}
+        grand={grand}
+      />
       <Reconciliation
         report={report}
         carry={`전기이월 ${unpaidNoun(context)}잔액`}
@@ -193,6 +201,19 @@ function ConsolidatedStatement(sheet: SheetProps) {
   );
 }
 
+const paidSince = (context: ErpPrintContext) => sinceFigures(context, '').slice(0, -1);
+
+/** What leads from the sales of the period to what is requested. */
+function towardsRequested(context: ErpPrintContext): readonly Amount[] {
+  const paid: Figure[] = [
+    ['당기 기입금 차감액', context.paidSum],
+    ...closingFigures(context),
+    ...paidSince(context),
+  ];
+  const taken = paid.map(([label, amount]): Amount => [label, -amount]);
+  return [carryFigure(context, '전기이월'), ...taken].filter(([, amount]) => amount !== 0);
+}
+
 function PaymentRequest(sheet: SheetProps) {
   const { context } = sheet.report;
   const billed = billedLines(context);
@@ -209,7 +230,7 @@ function PaymentRequest(sheet: SheetProps) {
         ['당기 청구 합계 (공급가+세액)', context.totalSum],
         ['당기 기입금 차감액', context.paidSum, 'paid'],
         ...closingFigures(context),
-        ...sinceFigures(context, '').slice(0, -1),
+        ...paidSince(context),
       ]}
       closing={{
         noticeTitle: '대금 청구 및 입금 안내',
@@ -222,16 +243,18 @@ function PaymentRequest(sheet: SheetProps) {
         greeting: '위 금액을 정히 청구합니다. 귀사의 무궁한 발전을 기원합니다.',
       }}
     >
-      {/* Under supply and VAT stands their sum; the reconciliation below leads from it to what is requested. */}
       {(footer) => (
         <Body
           report={sheet.report}
           footer={footer}
           {...billed}
+          between={billed.isCarried || turn.later ? [] : towardsRequested(context)}
           grand={
-            billed.isCarried
-              ? [turn.later ? '잔 액 (VAT 포함)' : '청 구 합 계 금 액 (VAT 포함)', finalBalance]
-              : ['당 기 합 계 금 액 (VAT 포함)', context.totalSum]
+            turn.later
+              ? billed.isCarried
+                ? ['잔 액 (VAT 포함)', finalBalance]
+                : ['당 기 합 계 금 액 (VAT 포함)', context.totalSum]
+              : ['청 구 합 계 금 액 (VAT 포함)', requested]
           }
         />
       )}
