@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { USERS, WORKSPACE } from '../../test/fixtures';
+import { reload } from '../../test/loading';
 import { openPage, rowsOn, run, runAgreed } from '../../test/page';
 import { says } from '../../test/toasts';
 import type { Memo } from '../core/types';
@@ -441,6 +442,21 @@ test('behind the lock screen nothing is read, and on a phone a tap shows what ca
   await page.click('nav >> text=포스트잇');
   await page.getByText('시공 끝났습니다').waitFor();
   expect((await page.locator('.memo-board').boundingBox())!.height).toBeGreaterThan(500);
+});
+
+test('what was begun before the program closed is sent once, and leaves an empty field', async () => {
+  const page = await openPage({ storage: MY_PC });
+  await open(page);
+  const fields = { '#office-chat-input': 'Enter', '#quick-memo-input': 'Control+Enter' };
+  for (const field of Object.keys(fields)) await page.fill(field, '8시 집결');
+  await reload(page);
+  await open(page);
+  for (const [field, key] of Object.entries(fields)) {
+    await expect.poll(() => page.inputValue(field)).toBe('8시 집결');
+    await page.press(field, key);
+    await expect.poll(() => page.inputValue(field)).toBe('');
+  }
+  expect((await rowsOn(page, 'memos')).filter(({ content }) => content === '8시 집결')).toHaveLength(2);
 });
 
 test('on a phone the popup of a note leads to the note', async () => {

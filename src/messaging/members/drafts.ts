@@ -10,7 +10,11 @@ export function draftsByPlace<T extends { text: string; picture: string }>(name:
     (begun) => {
       const shown = [...drafts.values()];
       drafts.clear();
-      for (const [place, values] of begun) drafts.set(place, createDraft({ ...values }));
+      for (const [place, values] of begun) {
+        const draft = createDraft(empty);
+        draft.reset({ ...values });
+        drafts.set(place, draft);
+      }
       // Whatever shows one of them looks for its place's draft again.
       for (const draft of shown) draft.reset({ ...empty });
     },
