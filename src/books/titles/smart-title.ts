@@ -146,11 +146,15 @@ const IS_PENALTY = /(?:위약|배상|변상|합의)금|지체\s?상금/;
 /** Personal and payment numbers belong in no item's name, which is printed on quotes and statements. */
 const PRIVATE_CODES: readonly CodeKind[] = ['phone', 'account', 'private'];
 
-/** What a title says besides its items. */
-const besidesItems = (spans: readonly Found[]) =>
-  spans.filter((span) =>
-    span.kind === 'code' ? PRIVATE_CODES.includes(span.code) : ['amount', 'vat'].includes(span.kind),
-  );
+/** What a title says besides its items. The 4500 of "간판 4500 80만원" is how large or which it is. */
+function besidesItems(spans: readonly Found[]): Found[] {
+  const price = spans.find((span) => span.kind === 'amount' && !span.isBare);
+  return spans.filter((span) => {
+    if (span.kind === 'code') return PRIVATE_CODES.includes(span.code);
+    if (span.kind === 'amount') return !span.isBare || span.role || !price || span.start > price.start;
+    return span.kind === 'vat';
+  });
+}
 
 /** How and when the price is paid, and what of it isn't. */
 function moneyNotesIn(title: string, spans: readonly Found[]): Span[] {

@@ -206,6 +206,17 @@ function pricedSingly(title: string, price: Amount, quantities: readonly Quantit
   return between.some(isProductOrSpecWord) ? undefined : one;
 }
 
+/** "배너 10 3만원": more than 500 are a size or a model, as in "현수막 1000 2만원". */
+const MOST_UNCOUNTED = 500;
+function bareCountIn(words: string, { start, price }: PricedPart): Quantity[] {
+  const [, goods = '', digits = ''] =
+    /(\S*[^\s\d*x×-])\s+(\d{1,3})\s*,?\s*$/.exec(words.slice(start, price.start)) ?? [];
+  const value = Number(digits);
+  if (!isProductOrSpecWord(goods) || value < 1 || value > MOST_UNCOUNTED) return [];
+  const at = start + words.slice(start, price.start).lastIndexOf(digits);
+  return [{ kind: 'quantity', measure: '개', value, unit: '', start: at, end: at + digits.length }];
+}
+
 /** What the price counts, if anything. `isOpen`: it may be the price of one or of all. */
 function countOf(title: string, part: PricedPart, quantities: readonly Quantity[], goods: string) {
   const { price, start, end } = part;
@@ -257,7 +268,10 @@ export function itemOf(
   const { price } = part;
   const own = spans.filter((span) => isIn(part)(span) && !hidden.some((other) => isIn(other)(span)));
   const sides = own.filter(({ kind, start, end }) => kind === 'size' && SIDES.test(title.slice(start, end)));
-  const quantities = own.filter(isQuantity).filter((span) => !isOfOthers(title, span));
+  const named = own.filter(isQuantity).filter((span) => !isOfOthers(title, span));
+  const quantities = named.some(({ measure }) => measure === '개')
+    ? named
+    : [...named, ...bareCountIn(wordsLeft(title, [...hidden, ...sides]), part)];
   const single = pricedSingly(title, price, quantities);
   if (single) {
     const each = { ...part, price: { ...price, start: single.start, per: '개' } as const };
