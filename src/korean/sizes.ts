@@ -18,11 +18,11 @@ const TIMES = String.raw`\s*[*xX×]\s*`;
 const BARE_SIDE = String.raw`(?:\d{1,2},\d{3}|\d{2,5})`;
 
 const FORMS = [
-  // 600x900, 1200x300x5mm
+  // 600x900, 1200x300x5mm, 가로 3000x600
   // "60,000x10" is a price and its quantity.
-  String.raw`(?!\d\d,\d+${TIMES}\d\d(?!\d|,\d))${BARE_SIDE}${TIMES}${BARE_SIDE}(?:${TIMES}\d{1,5}(?!\d|\s?${COUNTER}))?(?:${LENGTH})?`,
+  String.raw`(?:${SIDE}\s?)?(?!\d\d,\d+${TIMES}\d\d(?!\d|,\d))${BARE_SIDE}${TIMES}${BARE_SIDE}(?:${TIMES}\d{1,5}(?!\d|\s?${COUNTER}))?(?:${LENGTH})?`,
   // 1.2m x 0.9m, 1.2x0.9m
-  `${NUMBER}(?:${LENGTH})?${TIMES}${NUMBER}(?:${TIMES}${NUMBER})?${LENGTH}`,
+  String.raw`(?:${SIDE}\s?)?${NUMBER}(?:${LENGTH})?${TIMES}${NUMBER}(?:${TIMES}${NUMBER})?${LENGTH}`,
   // W900 x H600, 가로 900 세로 600, 높이 1200
   String.raw`${SIDE}\s?${NUMBER}(?:${LENGTH})?(?:(?:${TIMES}|\s+|\s*,\s*)${SIDE}\s?${NUMBER}(?:${LENGTH})?)*`,
   // 1780 1660, 500에 700
@@ -61,7 +61,8 @@ function sidesIn(size: string): number[] {
 /** `seen` is what was understood before; so in the other readers. */
 export const findSizes = readBeside((typed, seen): Size[] => {
   if (!/\d/.test(typed)) return [];
-  const text = withoutSpans(withPlainSigns(typed), seen);
+  // An x between two figures is no letter of either: 2400x1200x5T.
+  const text = withoutSpans(withPlainSigns(typed), seen).replace(/(?<=\d\s?)[xX](?=\s?\d)/g, '*');
   return findForms(text, SIZES, ([size]) => ({ kind: 'size', sides: sidesIn(size) }));
 }, findCodes);
 

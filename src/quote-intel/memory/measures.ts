@@ -1,5 +1,5 @@
 /** Sizes, thicknesses and prices in what people write to each other. */
-import { findAmounts } from '../../korean/money/amounts';
+import { type Amount, findAmounts } from '../../korean/money/amounts';
 import { type Size as FoundSize, findSizes } from '../../korean/sizes';
 
 /** Millimetres, the shorter side first. */
@@ -24,12 +24,18 @@ export const extractThicknessFromText = (text: string) => [
 /** A font or a file that is being sent has numbers too. */
 export const isAboutFiles = (reply: string) => /글꼴|파일:/.test(reply);
 
-/** On a phone 만 and 천 are mistyped as often as not. */
+/** On a phone 만 and 천 are mistyped as often as not, and the space behind them is left out: 12만나와요. */
 export const withUnits = (reply: string) =>
-  reply.replace(/(?<=\d\s*|십\s*)민/g, '만').replace(/(?<=\d\s*)[턴처](?!리)/g, '천');
+  reply
+    .replace(/(?<=\d\s*|십\s*)민/g, '만')
+    .replace(/(?<=\d\s*)[턴처](?!리)/g, '천')
+    .replace(/(?<=\d만)(?=나[와오옵])/g, ' ');
 
-/** What a subcontractor means by "4십7만2천원" or "2민5처"; 0 when no price is read. */
+/** What a subcontractor means by "4십7만2천원" or "2민5처"; 0 when no price is read. "4,000" alone may be a length. */
 export function parseKoreanSubcontractPrice(reply: string): number {
   if (isAboutFiles(reply)) return 0;
-  return findAmounts(withUnits(reply)).find(({ isBare, value }) => !isBare && value > 0)?.value ?? 0;
+  const text = withUnits(reply);
+  const isPrice = ({ isBare, value, role, per, start, end }: Amount) =>
+    !isBare && value > 0 && (role || per || /[천만억원언운워우₩]/.test(text.slice(start, end)));
+  return findAmounts(text).find(isPrice)?.value ?? 0;
 }

@@ -124,6 +124,9 @@ test.each([
   ['7만', 70_000],
   ['7천5백', 7500],
   ['15,000원이요', 15_000],
+  ['12만나와요', 120_000],
+  ['4,000', 0],
+  ['1,200 1,500', 0],
   ['글꼴 3만', 0],
   ['네 알겠습니다', 0],
 ])('%s is %i won', (reply, price) => expect(parseKoreanSubcontractPrice(reply)).toBe(price));
