@@ -129,14 +129,14 @@ export const MAY_ASK = new RegExp(`(?:[${PAST}맞][지죠]|[까데])요?[.!~]*$`
 
 type Asked = Pick<Reading, 'text' | 'facts' | 'today'>;
 const IS_KEPT = new RegExp(`^${namesOf(...THINGS)}`);
-/** 내일 2시 한빛치과 시안 확인, 모레 현장 확인: to be done then. But 내일 일정 확인 and 내일 대성건설 입금 확인 ask. */
-function isToCheck({ text, facts: { days, times, spans, verbs }, today }: Asked): boolean {
+/** 내일 2시 시안 확인, 모레 대성건설 현장 확인: to be done then. But 내일 동선 확인 and 내일 대성건설 입금 확인 ask. */
+function isToCheck({ text, facts: { parties, days, times, spans, verbs }, today }: Asked): boolean {
   const last = verbs.at(-1);
   if (!last || text.slice(last.start, last.end) !== '확인') return false;
   const what = spans[spans.indexOf(last) - 1];
   const isTimed = times.some(({ isRough }) => !isRough);
   const isAhead = days.some(({ from }) => from > today || (from === today && isTimed));
-  return isAhead && isUnread(what) && !IS_KEPT.test(what.text);
+  return isAhead && (isTimed || parties.length > 0) && isUnread(what) && !IS_KEPT.test(what.text);
 }
 
 /** A question, and no order that is phrased as one. */

@@ -136,6 +136,7 @@ test.each([
   ['내일 2시 한빛상사 시안 확인', 'create_event', { title: '한빛상사 시안 확인', startTime: '14:00' }],
   ['내일 확인', 'query_schedule', { startDate: '2025-03-06' }],
   ['내일 일정 확인', 'query_schedule', { startDate: '2025-03-06' }],
+  ['내일 동선 확인', 'query_schedule', { startDate: '2025-03-06' }],
   ['내일 한빛상사 입금 확인', 'query_vendor', { vendorName: '한빛상사' }],
   ['한빛상사 간판 350만 계약금 100 받음', 'create_event', { amount: 3_500_000, receipt: { sum: 1_000_000 } }],
   [

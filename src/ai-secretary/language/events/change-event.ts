@@ -102,7 +102,7 @@ const isDelivered = ({ text }: Reading, { mood, start, isNegated }: VerbSpan) =>
 
 /** 완료로 바꿔줘, 미완료 처리해줘, 완료 표시 해제: which mark a job gets, whatever else such verbs change or delete. */
 export const SETS_MARK =
-  /(?<![가-힣])(?:완료로\s(?:바꿔|변경|수정|고쳐|표시|체크|해)|(미완료(?:로|\s(?:처리|표시|체크))|완료\s(?:(?:표시|체크)를?\s)?(?:해제|취소|풀어|지워|빼)))\S*(?:\s\S+)?$/;
+  /(?<![가-힣])(?:완료로\s(?:바꿔|변경|수정|고쳐|표시|체크|해)|(미완료(?:로\s?|\s(?:처리|표시|체크))|완료\s(?:(?:표시|체크)를?\s)?(?:해제|취소|풀어|지워|빼)))\S*(?:\s(?:해\s?)?(?:[줘주]|부탁)\S*)?$/;
 
 export function readCompleteOrder(said: Reading): ParsedIntent | undefined {
   const marked = said.text.replace(SETS_MARK, (_, undone) => `완료 ${undone ? '취소' : '처리'}해줘`);
