@@ -1,6 +1,6 @@
 /** Files and pictures that are kept with a quote. They travel inside the event's row, so they are kept small. */
 
-import { readFileAsDataUrl } from '../core/device/images';
+import { loadImage, readFileAsDataUrl } from '../core/device/images';
 import { hostBridge } from '../core/host';
 import { isImageSourceUrl } from '../core/sync/merge/image-sources';
 import type { QuoteAttachment } from '../core/types';
@@ -19,14 +19,26 @@ export const isImageAttachment = ({ type, dataUrl }: QuoteAttachment) =>
 
 export const newAttachmentId = () => `qf_${Date.now()}_${Math.random().toString(36).slice(2, 6)}`;
 
+/** Empty when it can't be read: the compression returns such a picture as it is. */
+async function readPicture(file: File): Promise<string> {
+  try {
+    const picture = await compressImageToDataUrl(file, 1440, 0.86);
+    await loadImage(picture);
+    return picture;
+  } catch {
+    return '';
+  }
+}
+
 /** `position` counts from 1 and names a picture that has no name. */
 export async function attachmentFromFile(file: File, position: number): Promise<QuoteAttachment> {
   const ext = /\.[^.]+$/.exec(file.name)?.[0].toLowerCase() ?? '';
-  const isImage = file.type.startsWith('image/') || IMAGE_EXTENSION.test(ext);
-  const read = async () => {
-    if (isImage) return compressImageToDataUrl(file, 1440, 0.86);
-    return file.size <= MAX_INLINE_BYTES ? readFileAsDataUrl(file) : '';
-  };
+  const isCalledImage = file.type.startsWith('image/') || IMAGE_EXTENSION.test(ext);
+  const picture = isCalledImage ? await readPicture(file) : '';
+  const isImage = picture !== '';
+  // Without its type, nobody takes the content of an unreadable picture for one.
+  const content = isCalledImage ? new Blob([file]) : file;
+  const read = async () => (file.size <= MAX_INLINE_BYTES ? readFileAsDataUrl(content) : '');
   return {
     id: newAttachmentId(),
     name: file.name || (isImage ? `견적서_이미지_${position}.jpg` : `견적첨부_${Date.now()}`),
@@ -34,7 +46,7 @@ export async function attachmentFromFile(file: File, position: number): Promise<
     ext: ext || (isImage ? '.jpg' : ''),
     size: file.size,
     // An unreadable file may still open by its path; the caller warns when there is none either.
-    dataUrl: await read().catch(() => ''),
+    dataUrl: picture || (await read().catch(() => '')),
     localPath: hostBridge()?.getPathForFile?.(file) ?? '',
   };
 }

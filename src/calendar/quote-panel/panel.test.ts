@@ -269,11 +269,12 @@ test('attachments are stored with the job; one that is too large is reported', a
   await page.setInputFiles('#evt-quote-file-input', [
     file('견적.pdf', Buffer.from('%PDF')),
     file('시안.PNG', await page.screenshot()),
+    { ...file('덜 받은 사진.jpg', Buffer.from('no picture')), mimeType: 'image/jpeg' },
     file('원본.ai', Buffer.alloc(4_718_593)),
   ]);
   await expect
     .poll(() => toastsOn(page))
-    .toEqual([expect.stringContaining("'원본.ai'"), '📎 견적 파일 1건 및 이미지 1장이 첨부되었습니다!']);
+    .toEqual([expect.stringContaining("'원본.ai'"), '📎 견적 파일 2건 및 이미지 1장이 첨부되었습니다!']);
   const [download] = await Promise.all([
     page.waitForEvent('download'),
     page.locator('.file-card').getByText('열기').first().click(),
@@ -284,6 +285,7 @@ test('attachments are stored with the job; one that is too large is reported', a
   expect(((await savedJob(page)).quote_data as QuoteData).files).toMatchObject([
     { name: '견적.pdf', type: 'file', size: 4 },
     { ext: '.png', type: 'image', dataUrl: expect.stringMatching(/^data:image\//) },
+    { name: '덜 받은 사진.jpg', type: 'file', dataUrl: expect.stringMatching(/^data:application\//) },
   ]);
 });
 
