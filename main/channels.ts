@@ -169,7 +169,7 @@ export type ChatPopoutAction =
   /** A room has been chosen. What the calendar shows before it answers with this number is old. */
   | { special: 'turn'; edit: number }
   | ({ special: 'write' } & ChatPopoutMessage)
-  | { special: 'attach'; room: string; imageData: string }
+  | { special: 'attach'; room: string; imageData: string; count?: number }
   | { special: 'drop'; room: string; part: 'picture' | 'reply' }
   | { special: 'sticker'; room: string; code: string };
 

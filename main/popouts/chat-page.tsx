@@ -46,7 +46,8 @@ function write(writtenIn: string, text: string) {
   return { room: writtenIn, text, edit };
 }
 
-function attach([file]: readonly File[]): void {
+function attach(files: readonly File[]): void {
+  const [file] = files;
   if (!file) return;
   const attachedIn = room;
   const reader = new FileReader();
@@ -55,6 +56,7 @@ function attach([file]: readonly File[]): void {
       special: 'attach',
       room: attachedIn,
       imageData: String(reader.result),
+      count: files.length,
     });
   reader.readAsDataURL(file);
 }

@@ -114,3 +114,38 @@ test('on the desktop a stored WebP reaches the host’s clipboard, and the disk 
   await says(program.page, `이미지가 저장되었습니다: ${filePath}`);
   expect(fs.readFileSync(filePath).toString('hex', 0, 2)).toBe('ffd8');
 });
+
+const UNREAD = 'PNG나 JPG 파일인지 확인해 주세요.';
+const ONLY_ONE = '나머지 1장은 첨부하지 않았습니다.';
+test.each([
+  ['the chat', 'toggleOfficeChatPanel', '#office-chat-input', UNREAD, ONLY_ONE],
+  ['a post-it', 'renderAll', '#quick-memo-input', UNREAD, ONLY_ONE],
+  ['the assistant', 'toggleAiSecretaryDrawer', '#ais-input', UNREAD, ONLY_ONE],
+  [
+    'the proof studio',
+    'openDesignProofStudioModal',
+    '#dps-drop-zone',
+    '시안 이미지 1장을 불러오지',
+    undefined,
+  ],
+])('%s says what it doesn’t take of the files dropped on it', async (_, open, target, refusal, onlyOne) => {
+  const page = await openPage();
+  await run(page, open);
+  const drop = (...names: string[]) =>
+    page.locator(target).evaluate(async (element, files) => {
+      const canvas = new OffscreenCanvas(8, 8);
+      canvas.getContext('2d');
+      const picture = await canvas.convertToBlob();
+      const dataTransfer = new DataTransfer();
+      for (const name of files) {
+        const [content, type] = name.endsWith('.pdf') ? ['%PDF', 'application/pdf'] : [picture, 'image/png'];
+        dataTransfer.items.add(new File([content!], name, { type: type as string }));
+      }
+      element.dispatchEvent(new DragEvent('drop', { dataTransfer, bubbles: true, cancelable: true }));
+    }, names);
+  await drop('도면.pdf');
+  await says(page, refusal);
+  if (!onlyOne) return;
+  await drop('a.png', 'b.png');
+  await says(page, onlyOne);
+});

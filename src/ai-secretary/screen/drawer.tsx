@@ -10,6 +10,7 @@ import {
   cx,
   FloatingButton,
   FloatingPanelWindow,
+  firstPicture,
   PanelHeader,
   SmallButton,
   Spacer,
@@ -137,7 +138,9 @@ function Header() {
 function Content() {
   const isEmpty = useObservable(conversation, ({ messages }) => messages.length === 0);
   const hasPanel = [useMemoryPanel(), useObservable(keyPanelOpen)].includes(true);
-  const { isOver, areaProps } = usePictureIntake(([picture]) => compressAndAttachAiImage(picture));
+  const { isOver, areaProps } = usePictureIntake((pictures) =>
+    compressAndAttachAiImage(firstPicture(pictures)),
+  );
   // Also after another workspace was entered or another user has logged in.
   useLayoutEffect(() => {
     if (isEmpty) showWelcome(true);

@@ -13,7 +13,7 @@ function encode(image: HTMLImageElement, { longestSide, quality }: typeof FOR_MO
 }
 
 export async function compressAndAttachAiImage(file: File | undefined): Promise<void> {
-  if (!file?.type.startsWith('image/')) return;
+  if (!file) return;
   let image: HTMLImageElement;
   try {
     image = await loadImage(await readFileAsDataUrl(file));

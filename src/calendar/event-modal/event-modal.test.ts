@@ -862,6 +862,16 @@ const DELIVERIES: [title: string, Delivery, { photos: number; files: string[]; r
   ],
   [
     '시공',
+    { by: 'paste', on: '#evt-desc', files: ['a.png', 'b.png', 'c.png'] },
+    { photos: 3, files: [], rows: 0 },
+  ],
+  [
+    '견적 방문',
+    { by: 'paste', on: '#evt-desc', files: ['a.png', 'b.png'] },
+    { photos: 0, files: ['견적_이미지_1.jpg', '견적_이미지_2.jpg'], rows: 0 },
+  ],
+  [
+    '시공',
     { by: 'paste', on: '#evt-desc', files: ['a.png', 'b.pdf'] },
     { photos: 0, files: ['b.pdf'], rows: 0 },
   ],

@@ -51,9 +51,10 @@ async function pasteSpreadsheet(image: File, rows: number) {
   }
 }
 
-async function pasteIntoQuote(image: File) {
-  if (await attachToQuote(image, '견적_이미지'))
-    showToast('📷 클립보드 이미지가 견적서 첨부란에 추가되었습니다!', 'success');
+async function pasteIntoQuote(images: readonly File[]) {
+  let isAttached = false;
+  for (const image of images) if (await attachToQuote(image, '견적_이미지')) isAttached = true;
+  if (isAttached) showToast('📷 클립보드 이미지가 견적서 첨부란에 추가되었습니다!', 'success');
 }
 
 async function pastePhotos(pictures: readonly (File | string)[]) {
@@ -88,7 +89,7 @@ function routePaste(event: ClipboardEvent) {
   if (image && isTable) return pasteSpreadsheet(image, rows);
   if (image) {
     if (!text.includes('\t')) event.preventDefault();
-    return isForQuote(event) ? pasteIntoQuote(image) : pastePhotos([image]);
+    return isForQuote(event) ? pasteIntoQuote(files) : pastePhotos(files);
   }
   if (!text) return pasteFromFileManager();
   if (rows) showToast(`📊 엑셀 복사 품목 ${rows}건이 견적 산출표에 자동 추가되었습니다!`, 'success');

@@ -7,6 +7,7 @@ import { keepSetting, numberSetting } from '../../shell/device-settings';
 import {
   cx,
   FileButton,
+  firstPicture,
   Icon,
   isEnter,
   isTouchScreen,
@@ -119,8 +120,8 @@ export function Composer({ tab }: { tab: BoardTab }) {
   const draft = draftOn(tab);
   const { text, picture } = useObservable(draft);
   useEmitter(userChanged);
-  const attach = async ([file]: File[], from?: 'paste' | 'drop') => {
-    if (await attachTo(draft, file)) sayAttached(from);
+  const attach = async (files: File[], from?: 'paste' | 'drop') => {
+    if (await attachTo(draft, firstPicture(files))) sayAttached(from);
   };
   const { isOver, areaProps } = usePictureIntake(attach);
   const height = numberSetting(INPUT_HEIGHT.key, INPUT_HEIGHT.field, 0);

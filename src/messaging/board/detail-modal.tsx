@@ -20,6 +20,7 @@ import {
   closeModal,
   createDraft,
   FileButton,
+  firstPicture,
   Icon,
   isModalOpen,
   Modal,
@@ -134,8 +135,9 @@ async function planFromMemo(id: string): Promise<void> {
   convertMemoToEvent(id);
 }
 
-async function attach([file]: readonly File[], from?: 'paste' | 'drop'): Promise<void> {
+async function attach(files: readonly File[], from?: 'paste' | 'drop'): Promise<void> {
   const { id } = draft.get();
+  const file = firstPicture(files);
   const [picture] = file ? await readPictures([file]) : [];
   // Meanwhile another one may have been opened.
   if (!picture || id !== draft.get().id || isReceived(findRow('cal_memos', id))) return;

@@ -5,6 +5,7 @@ import {
   cx,
   Disclosure,
   FileButton,
+  firstPicture,
   isTouchScreen,
   quietEmoji,
   SmallButton,
@@ -43,18 +44,9 @@ const chooseFile = () => document.getElementById('ocr-file-input')?.click();
 
 function DropZone() {
   const image = useObservable(studio, ({ image }) => image);
-  const { isOver, areaProps } = usePictureIntake(([picture]) => readPastedPicture(picture!));
-  /** What is no picture is refused with a word, and opened by nobody else. */
-  const dropFile = (event: DragEvent) => {
-    areaProps.onDrop(event);
-    const [file] = event.dataTransfer?.files ?? [];
-    if (!file || event.defaultPrevented) return;
-    event.preventDefault();
-    event.stopPropagation();
-    void readChosenFile(file);
-  };
+  const { isOver, areaProps } = usePictureIntake((pictures) => readPastedPicture(firstPicture(pictures)!));
   return (
-    <div id="ocr-image-dropzone" class={cx(isOver && 'over')} {...areaProps} onDrop={dropFile}>
+    <div id="ocr-image-dropzone" class={cx(isOver && 'over')} {...areaProps}>
       {image ? (
         <img id="ocr-preview-img" src={image} alt="판독할 문서" onClick={() => openOcrPreviewLightbox()} />
       ) : (

@@ -200,7 +200,7 @@ const nameOf = (file: File) => file.name.replace(/\.[^.]*$/, '').replace(/^image
 export const onDpsFilesSelected = command(
   'onDpsFilesSelected',
   async (files: Iterable<File> | null | undefined): Promise<number> => {
-    const pictures = [...(files ?? [])].filter(({ type }) => type.startsWith('image/'));
+    const pictures = [...(files ?? [])];
     let added = 0;
     for (const file of pictures) {
       const label = nameOf(file);

@@ -107,15 +107,30 @@ export function useFileDrop(
   };
 }
 
+/** Where there is room for one. */
+export function tellOfOthers(count: number): void {
+  if (count > 1) showToast(`사진은 한 장만 첨부됩니다. 나머지 ${count - 1}장은 첨부하지 않았습니다.`, 'warn');
+}
+export function firstPicture(pictures: readonly File[]): File | undefined {
+  tellOfOthers(pictures.length);
+  return pictures[0];
+}
+
+/** Files without any picture among them are refused by whoever reads them as one. */
+function offeredIn(transfer: DataTransfer | null): File[] {
+  const pictures = picturesIn(transfer);
+  return pictures.length ? pictures : [...(transfer?.files ?? [])];
+}
+
 /**
  * Takes pictures that are dropped on the element with `areaProps`, and those that are pasted: anywhere while
  * the component's modal is in front, or into that element where there is no modal.
  */
 export function usePictureIntake(take: (pictures: File[], from: 'paste' | 'drop') => unknown) {
-  const { isOver, dropProps } = useFileDrop((pictures) => take(pictures, 'drop'), picturesIn);
+  const { isOver, dropProps } = useFileDrop((pictures) => take(pictures, 'drop'), offeredIn);
 
   function onPaste(event: ClipboardEvent) {
-    const pictures = picturesIn(event.clipboardData);
+    const pictures = offeredIn(event.clipboardData);
     if (!pictures.length || event.defaultPrevented || isTextForField(event)) return;
     event.preventDefault();
     take(pictures, 'paste');

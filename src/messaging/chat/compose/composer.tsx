@@ -1,14 +1,14 @@
 import { command } from '../../../core/command';
 import { showToast } from '../../../core/toast';
 import { openImageLightbox } from '../../../images/lightbox';
-import { useObservable, usePhoneLayout } from '../../../ui';
+import { firstPicture, useObservable, usePhoneLayout } from '../../../ui';
 import { attachTo } from '../../members/drafts';
 import { chat, draftOf, focusChatInput, toggleSheet } from '../state';
 import { type ComposerActions, ComposerView, insertEmoji } from './composer-view';
 import { sendOfficeChatMessage, sendOfficeChatSticker } from './send';
 
-export async function attachPicture([file]: readonly File[], from?: 'paste' | 'drop'): Promise<void> {
-  if (!(await attachTo(draftOf(chat.get().target), file))) return;
+export async function attachPicture(files: readonly File[], from?: 'paste' | 'drop'): Promise<void> {
+  if (!(await attachTo(draftOf(chat.get().target), firstPicture(files)))) return;
   focusChatInput();
   if (from === 'paste') showToast('📷 채팅창에 캡처 이미지가 첨부되었습니다.');
   if (from === 'drop') showToast('📷 드래그한 이미지가 채팅창에 첨부되었습니다! (Enter 전송)', 'success');

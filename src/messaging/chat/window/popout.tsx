@@ -13,6 +13,7 @@ import {
   SmallButton,
   scrollSideways,
   scrollToEnd,
+  tellOfOthers,
   useObservable,
   usePictureIntake,
 } from '../../../ui';
@@ -136,8 +137,10 @@ function act(action: ChatPopoutAction): void {
     lastEdit = action.edit;
     chatPopout.sync();
   } else if (action.special === 'write') write(action);
-  else if (action.special === 'attach') void attachTo(draftOf(action.room), action.imageData);
-  else if (action.special === 'sticker') sendOfficeChatSticker(action.code, action.room);
+  else if (action.special === 'attach') {
+    tellOfOthers(action.count ?? 1);
+    void attachTo(draftOf(action.room), action.imageData);
+  } else if (action.special === 'sticker') sendOfficeChatSticker(action.code, action.room);
   else draftOf(action.room).set(action.part === 'picture' ? { picture: '' } : { reply: undefined });
 }
 
