@@ -46,6 +46,7 @@ import {
   withNamesJoined,
   withoutEffort,
 } from '../../korean/trade-words';
+import { readOnce } from '../../korean/read-once';
 import { likelyNames } from '../../korean/usage/usage';
 import { endsClause, findVerbs, isPredicate, saysWhich } from '../../korean/verbs';
 import { isWordFor, wordsFor } from '../../korean/vocabulary';
@@ -278,7 +279,7 @@ interface Candidate {
   odds: number;
 }
 /** How surely each word of a text names somebody, by all that speaks for it and against it. */
-function wordsWithOdds(text: string): Candidate[] {
+const wordsWithOdds = readOnce((text: string, day: string): readonly Candidate[] => {
   const words = likelyNames(text).map((one) => ({
     ...one,
     learned: Math.log(one.likelihood / (1 - one.likelihood)),
@@ -287,7 +288,7 @@ function wordsWithOdds(text: string): Candidate[] {
   // 3만원, 별도라, 여덟시
   const spans = [
     ...readText(text).filter(({ kind }) => kind === 'amount' || kind === 'vat'),
-    ...findDays(text, { today: today() }),
+    ...findDays(text, { today: day }),
     ...findTimes(text),
   ];
   const isUnderstood = (at: number) =>
@@ -316,10 +317,10 @@ function wordsWithOdds(text: string): Candidate[] {
         ? -Infinity
         : one.learned + known(at),
   }));
-}
+});
 /** Whether a text may call somebody by this word. `before` is what else speaks for it, as with `likelihood`. */
 export function namedIn(text: string, before = 0): (word: string) => boolean {
-  const odds = new Map(wordsWithOdds(text).map((one) => [withoutParticle(one.word), one.odds]));
+  const odds = new Map(wordsWithOdds(text, today()).map((one) => [withoutParticle(one.word), one.odds]));
   return (word) => (odds.get(withoutParticle(word)) ?? 1) + before > 0;
 }
 
@@ -332,7 +333,8 @@ const CLEAR = 1.5;
 const BESIDE = -2.9;
 const TAG = new RegExp(`^${TITLE_TAG}`);
 /** "다온상사 강남점 간판", "현수막 9만원 김영수": the word that is the likeliest to be a name, with those beside it that belong to it. */
-export function guessNewClient(typed: string): string {
+export const guessNewClient = (typed: string): string => likeliestName(typed, today());
+const likeliestName = readOnce((typed: string, day: string): string => {
   // [실측/견적] 하늘카페: a kind of job names nobody, as long as somebody stands behind it.
   const [tag = ''] = TAG.exec(typed) ?? [];
   const named = tag && guessNewClient(typed.slice(tag.length));
@@ -345,7 +347,7 @@ export function guessNewClient(typed: string): string {
   const [placed = '', shop = ''] = BESIDE_PLACE.exec(text) ?? [];
   if (isAnyShop(shop) && !isPlace(shop) && !isProductOrSpecWord(shop)) return placed;
   if (shop && !isOfTrade(shop)) return guessNewClient(text.slice(placed.length - shop.length));
-  const words = wordsWithOdds(text);
+  const words = wordsWithOdds(text, day);
   const said = words.map(({ word }) => word);
   const odds = words.map(({ learned }) => learned);
   const all = words.map((one) => one.odds);
@@ -424,7 +426,7 @@ export function guessNewClient(typed: string): string {
   const called = /\([^)]*$/.test(name) ? `${name})` : name;
   if ((DOOR.test(called) && SIGN.test(said[end] ?? '')) || KIN.test(called)) return '';
   return ADDRESSED_NAME.exec(called)?.[1] ?? called;
-}
+});
 
 /** "박정호님 힐스테이트 205동 1702호 싱크대" is for 힐스테이트 205동 1702호 박정호. */
 function withResidentBehindDoor(text: string): string {

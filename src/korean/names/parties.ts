@@ -1,6 +1,7 @@
 /** Which known parties a text names. */
 
 import { groupBy } from '../../core/values/groups';
+import { readOnce } from '../read-once';
 import { type Span, withoutOverlaps } from '../span';
 import { withPlainSigns } from '../text';
 import {
@@ -107,6 +108,7 @@ interface Index {
   byBeginning: ReadonlyMap<string, readonly string[]>;
   spellings: ReadonlyMap<string, string>;
   longest: number;
+  find: (text: string) => readonly PartySpan[];
 }
 
 type Keys = Pick<Index, 'byKey' | 'byBeginning'>;
@@ -202,12 +204,14 @@ function buildIndex(names: PartyNames): Index {
     // The branch stays in the text: it says where the work is done.
     if (!lacksOnlyBranch(name, spelling)) byKey.set(keyOf(spelling), { name, others: [], isDoubtful: false });
   }
-  return {
+  const index: Index = {
     ...{ byKey, byBeginning, spellings },
     bySound: soundsOf(byKey),
     byForm: new Map(names.toReversed().map((name) => [nameWithForm(name), name])),
     longest: Math.max(0, ...Array.from(byKey.keys(), (key) => key.length)),
+    find: readOnce((text) => searchParties(text, index)),
   };
+  return index;
 }
 
 function indexOf(names: PartyNames): Index {
@@ -402,9 +406,11 @@ function partOfName({ 0: typed, index: at, input }: RegExpExecArray, index: Inde
  * prepared once. A part of a name is proposed whatever else the word may mean, so whoever finds a day or a verb there
  * drops the proposal.
  */
-export function findParties(said: string, names: PartyNames): PartySpan[] {
+export const findParties = (said: string, names: PartyNames): readonly PartySpan[] =>
+  indexOf(names).find(said);
+
+function searchParties(said: string, index: Index): PartySpan[] {
   const text = withPlainSigns(said);
-  const index = indexOf(names);
   const isMeant = (span: PartySpan | undefined): span is PartySpan =>
     span !== undefined && (/\d/.test(text.slice(span.start, span.end)) || !livesElsewhere(span.name, text));
   const whole = withoutOverlaps(
