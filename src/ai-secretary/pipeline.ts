@@ -4,6 +4,8 @@ import { command } from '../core/command';
 import { findRow } from '../core/data/rows';
 import { today } from '../core/values/dates';
 import { bankMovesIn } from '../korean/bank-message';
+import { orderInMessage } from '../korean/chat';
+import { isTooLong } from '../korean/read-once';
 import { withSpaces } from '../korean/spacing';
 import { withoutLaughter } from '../korean/text';
 import {
@@ -77,7 +79,8 @@ export const handleUserCommand = command(
       paragraph(shown),
     ]);
     const isFromBank = moves[0] !== undefined;
-    const orders = attached ? [shown] : isFromBank ? newMovesOf(moves) : ordersOf(asSaid(shown));
+    const isLong = !attached && !isFromBank && isTooLong(orderInMessage(shown, getKnownVendorList()));
+    const orders = attached || isLong ? [shown] : isFromBank ? newMovesOf(moves) : ordersOf(asSaid(shown));
     if (moves[1] || orders.length !== 1) {
       await answerEach(orders, talk, isFromBank);
       return;
@@ -95,6 +98,10 @@ export const handleUserCommand = command(
     const paper = attached || moves[0] ? undefined : orderOfPaper(shown);
     if (paper) {
       await carryOut(shown, paper);
+      return;
+    }
+    if (isLong) {
+      await askModel(shown, surroundingsNow(), null, talk);
       return;
     }
     const named = openName && !attached && orderWithName(said, openName, surroundingsNow());

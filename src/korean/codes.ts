@@ -1,5 +1,5 @@
 import { digitsOf } from '../core/values/text';
-import { readOnce } from './read-once';
+import { findOnce } from './read-once';
 import { findForms, type Span } from './span';
 import { oneOf, UNDERSTOOD, withPlainSigns } from './text';
 import { FIRM_KIND } from './trade-words';
@@ -80,7 +80,7 @@ const CODES = FORMS.map(([code, form]) => ({
   pattern: new RegExp(String.raw`(?<![\w.,-])(?:${form})(?![\w-]|[.,]\d|\s?[만천억원])`, 'gi'),
 }));
 
-export const findCodes = readOnce((typed: string): readonly Code[] => {
+export const findCodes = findOnce((typed: string): readonly Code[] => {
   if (!/\d|[백천만]원/.test(typed)) return [];
   const text = withPlainSigns(typed);
   return findForms<Code, (typeof CODES)[number]>(text, CODES, ({ index }, { code }) => ({

@@ -13,7 +13,7 @@ import { getKoreanHolidayName } from '../core/values/holidays';
 import { lengthsIn } from './lengths';
 import { type Looking, lookingAt, type Told } from './looking';
 import { COUNT, NUMERAL, readNumeral } from './money/numerals';
-import { readOnce } from './read-once';
+import { findOnce } from './read-once';
 import { findForms, form, isPeriod, type Span } from './span';
 import { UNDERSTOOD, withoutSpans, withPlainSigns } from './text';
 import { isAct, isProductOrSpecWord } from './trade-words';
@@ -577,7 +577,7 @@ const isSameDay = (text: string, before: DaySpan, { start }: Span): boolean =>
   Number(/^\d{1,2}(?=일)/.exec(text.slice(start))?.[0]) === Number(before.from.slice(8));
 
 /** Every day and period of a text, each with the words that belong to it: "24일까지", "3/15(토)에". */
-const daysIn = readOnce((said: string, today: string, looking: Looking | undefined): readonly DaySpan[] => {
+const daysIn = findOnce((said: string, today: string, looking: Looking | undefined): readonly DaySpan[] => {
   const text = withPlainSigns(said);
   const found: DaySpan[] = [];
   for (const span of findSingle(text, { today, looking })) {

@@ -238,7 +238,9 @@ function offerIn({ sender, text }: Turn, earlier: readonly Turn[], last?: Offer)
   const price = prices.at(-1);
   if (!price) return undefined;
   const goods = goodsIn(plain, prices);
-  const before = earlier.map((turn) => goodsIn(turn.text, findAmounts(turn.text))).find(Boolean);
+  const goodsOf = ({ text }: Turn) => goodsIn(text, findAmounts(text));
+  const asking = earlier.find(goodsOf);
+  const before = asking && goodsOf(asking);
   // "썬팅 얼마예요?" – "6평이면 30만원입니다"
   const isCount = !/[가-힣A-Za-z]{2}/.test(wordsLeft(goods, findQuantities(goods)));
   // "현수막 6만원 배너 9만원" – "14만원에 해주세요" is for both.

@@ -1,6 +1,6 @@
 import { findAmounts } from './money/amounts';
 import { COUNT, findNumerals, readNumeral } from './money/numerals';
-import { readBeside } from './read-once';
+import { findBeside } from './read-once';
 import { codesAndSizes } from './sizes';
 import { findForms, type Span } from './span';
 import { UNDERSTOOD, WORD_END, withoutSpans, withPlainSigns } from './text';
@@ -47,7 +47,7 @@ const codesSizesAndAmounts = (text: string): Span[] => {
   return [...seen, ...findAmounts(text, seen)];
 };
 
-export const findQuantities = readBeside((typed, seen): Quantity[] => {
+export const findQuantities = findBeside((typed, seen): Quantity[] => {
   const visible = withoutSpans(withKnownUnits(withPlainSigns(typed)), seen);
   const counted = findNumerals(visible).flatMap(({ start, end, value, isSpelled }): Quantity[] => {
     const unit = UNIT_AFTER.exec(visible.slice(end));

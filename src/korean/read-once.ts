@@ -28,11 +28,40 @@ export function readOnce<More extends readonly (string | undefined)[], Answer>(
   };
 }
 
+/** Nobody orders anything in as many words. */
+export const LONGEST_ORDER = 500;
+/** A title or a line of that length isn't read, and its field says so. */
+export const isTooLong = (text: string) => text.length > LONGEST_ORDER;
+const LONGEST_PIECE = 150;
+/** The end of a line, or else of a word. */
+const PIECES = new RegExp(
+  `[^]{1,${LONGEST_PIECE}}$|[^]{0,${LONGEST_PIECE - 1}}\\n|[^]{0,${LONGEST_PIECE - 1}}\\s|[^]{${LONGEST_PIECE}}`,
+  'g',
+);
+
+/** The same for what is found at its place. A long text is read piece by piece, so that the time grows with its length and no faster. */
+export function findOnce<More extends readonly (string | undefined)[], Found extends Span>(
+  find: (text: string, ...more: More) => readonly Found[],
+): (text: string, ...more: More) => readonly Found[] {
+  const findIn = readOnce(find);
+  return readOnce((text, ...more) =>
+    !isTooLong(text)
+      ? find(text, ...more)
+      : Array.from(text.matchAll(PIECES)).flatMap(({ 0: piece, index }) =>
+          findIn(piece, ...more).map((span) => ({
+            ...span,
+            start: span.start + index,
+            end: span.end + index,
+          })),
+        ),
+  );
+}
+
 /** The same for a reader that is told what was understood before, and else looks for it in `before`. */
-export function readBeside<Found>(
-  read: (text: string, seen: readonly Span[]) => readonly Found[],
+export function findBeside<Found extends Span>(
+  find: (text: string, seen: readonly Span[]) => readonly Found[],
   before: (text: string) => readonly Span[],
 ): (text: string, seen?: readonly Span[]) => readonly Found[] {
-  const once = readOnce((text: string) => read(text, before(text)));
-  return (text, seen) => (seen ? read(text, seen) : once(text));
+  const once = findOnce((text: string) => find(text, before(text)));
+  return (text, seen) => (seen ? find(text, seen) : once(text));
 }

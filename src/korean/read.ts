@@ -2,7 +2,7 @@ import { type Code, findCodes } from './codes';
 import { type Amount, findAmounts } from './money/amounts';
 import { findVat, type Vat } from './money/vat';
 import { findQuantities, type Quantity } from './quantities';
-import { readOnce } from './read-once';
+import { findOnce } from './read-once';
 import { findSizes, type Size } from './sizes';
 import type { Span } from './span';
 
@@ -17,7 +17,7 @@ const FINDERS: ((text: string, seen: readonly Span[]) => readonly Found[])[] = [
 ];
 
 /** In the order of the text; none overlaps another. What is left over are goods, or words that weren't understood. */
-export const readText = readOnce((text: string): readonly Found[] => {
+export const readText = findOnce((text: string): readonly Found[] => {
   const spans: Found[] = [...findCodes(text)];
   for (const find of FINDERS) spans.push(...find(text, spans));
   return spans.sort((a, b) => a.start - b.start);

@@ -1,5 +1,5 @@
 import { findCodes } from './codes';
-import { readBeside, readOnce } from './read-once';
+import { findBeside, findOnce } from './read-once';
 import { findForms, type Span } from './span';
 import { withoutSpans, withPlainSigns } from './text';
 import { COUNTER } from './units';
@@ -59,14 +59,14 @@ function sidesIn(size: string): number[] {
 }
 
 /** `seen` is what was understood before; so in the other readers. */
-export const findSizes = readBeside((typed, seen): Size[] => {
+export const findSizes = findBeside((typed, seen): Size[] => {
   if (!/\d/.test(typed)) return [];
   // An x between two figures is no letter of either: 2400x1200x5T.
   const text = withoutSpans(withPlainSigns(typed), seen).replace(/(?<=\d\s?)[xX](?=\s?\d)/g, '*');
   return findForms(text, SIZES, ([size]) => ({ kind: 'size', sides: sidesIn(size) }));
 }, findCodes);
 
-export const codesAndSizes = readOnce((text: string): readonly Span[] => {
+export const codesAndSizes = findOnce((text: string): readonly Span[] => {
   const codes = findCodes(text);
   return [...codes, ...findSizes(text, codes)];
 });

@@ -17,11 +17,15 @@ export const withPlainSigns = (text: string) =>
 export const UNDERSTOOD = '\uE000';
 
 /** The text with what was understood before out of sight. The length stays. */
-export const withoutSpans = (text: string, spans: readonly Pick<Span, 'start' | 'end'>[]) =>
-  spans.reduce(
-    (rest, { start, end }) => rest.slice(0, start) + UNDERSTOOD.repeat(end - start) + rest.slice(end),
-    text,
-  );
+export function withoutSpans(text: string, spans: readonly Pick<Span, 'start' | 'end'>[]): string {
+  let [rest, at] = ['', 0];
+  for (const { start, end } of spans.toSorted((a, b) => a.start - b.start)) {
+    if (end <= at) continue;
+    rest += text.slice(at, start) + UNDERSTOOD.repeat(end - Math.max(at, start));
+    at = end;
+  }
+  return rest + text.slice(at);
+}
 
 /** What was not understood, with spaces for the rest. */
 export const wordsLeft = (text: string, spans: readonly Span[]) =>

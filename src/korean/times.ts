@@ -1,6 +1,6 @@
 /** Times of day in what people write. */
 import { COUNT, NUMERAL, readNumeral } from './money/numerals';
-import { readOnce } from './read-once';
+import { findOnce } from './read-once';
 import { findForms, form, isPeriod, type Span } from './span';
 import { withPlainSigns } from './text';
 import { wordsFor } from './vocabulary';
@@ -89,7 +89,7 @@ function laterThan(from: string, to: string): string {
 }
 
 /** Every time of a text, each with the words that belong to it: "3시까지", "저녁에". */
-export const findTimes = readOnce((said: string): readonly TimeSpan[] => {
+export const findTimes = findOnce((said: string): readonly TimeSpan[] => {
   const text = withPlainSigns(said);
   const role = new RegExp(`^${ROLE}(?![가-힣])`);
   const isDinner = IS_DINNER.test(text);

@@ -1,6 +1,6 @@
 /** What a sentence orders, tells or asks. */
-import { readOnce } from './read-once';
-import { findForms, type Span } from './span';
+import { findOnce } from './read-once';
+import { type Span, withoutOverlaps } from './span';
 import { UNDERSTOOD } from './text';
 import { COUNTER } from './units';
 import { wordsFor } from './vocabulary';
@@ -308,11 +308,27 @@ const START = `(?:(?<!${LETTER})|(?<=매출|일정|장부|메모|견적|달력|�
 /** 안 들어왔어, 미입금. 미수금 is what is owed. */
 const NOT = raw`(?<no>(?:안|못|덜)\s?|미(?!수금))?`;
 
+/** Where a verb may begin is looked up once, and not for each of its endings. */
+const STARTS = new RegExp(apart(START), 'g');
 const FORMS = ENDINGS.map(([mood, pattern, isNegated = false]) => ({
   mood,
   isNegated,
-  pattern: new RegExp(apart(START + NOT + pattern), 'g'),
+  pattern: new RegExp(apart(NOT + pattern), 'y'),
 }));
+
+function matchesAt(starts: readonly number[], letters: string, pattern: RegExp): RegExpExecArray[] {
+  const found: RegExpExecArray[] = [];
+  let end = 0;
+  for (const start of starts) {
+    if (start < end) continue;
+    pattern.lastIndex = start;
+    const match = pattern.exec(letters);
+    if (!match) continue;
+    found.push(match);
+    end = pattern.lastIndex;
+  }
+  return found;
+}
 
 /** The place in the text as it was typed, for each one in the text with its letters apart. */
 function placesIn(text: string): number[] {
@@ -348,10 +364,14 @@ const verbIn = (word: string): Verb =>
   verbOf.get(word) ?? NOUN_KINDS.find(([, nouns]) => nouns.test(word))![0];
 
 /** Every verb of a text, with its whole ending. The last one usually says what is wanted. */
-export const findVerbs = readOnce((text: string): readonly VerbSpan[] => {
+export const findVerbs = findOnce((text: string): readonly VerbSpan[] => {
   const letters = apart(text);
   const places = placesIn(text);
-  return findForms(letters, FORMS, ({ 0: said, index, groups = {} }, { mood, isNegated }) => ({
+  const starts = Array.from(letters.matchAll(STARTS), ({ index }) => index);
+  const read = (
+    { 0: said, index, groups = {} }: RegExpExecArray,
+    { mood, isNegated }: (typeof FORMS)[number],
+  ): VerbSpan => ({
     kind: 'verb',
     start: places[index]!,
     end: places[index + said.length]!,
@@ -366,7 +386,10 @@ export const findVerbs = readOnce((text: string): readonly VerbSpan[] => {
             : verbIn((groups['noun'] ?? groups['word']!).normalize('NFC').replace(/\s/g, '')),
     mood,
     isNegated: isNegated || !!groups['no'] || !!groups['not'],
-  }));
+  });
+  return withoutOverlaps(
+    FORMS.flatMap((form) => matchesAt(starts, letters, form.pattern).map((match) => read(match, form))),
+  );
 });
 
 /** 들어온 as 들어오고, 받은 as 받고 */

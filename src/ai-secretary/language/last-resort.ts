@@ -5,6 +5,7 @@ import { isForLater } from '../../books/titles/planned';
 import { hasProduct } from '../../books/titles/priced-parts';
 import { addMonths, formatTimeHM, monthOf, now } from '../../core/values/dates';
 import { IN_PAST, PAST } from '../../korean/looking';
+import { isTooLong } from '../../korean/read-once';
 import { isSupply } from '../../korean/trade-words';
 import { isOfMoney } from '../../korean/verbs';
 import { intent, type ParsedIntent, sayOnly } from '../intent';
@@ -36,8 +37,11 @@ const compareMonths = ({ text, party }: Reading) =>
     ? intent('query_monthly_summary', { period: 'prev_month', isCompared: true })
     : undefined;
 
-/** What the words themselves allow, where a model would find out more. */
+/** What the words themselves allow, where a model would find out more. Of a long text that is nothing. */
 export const readWithoutModel = (reading: Reading): ParsedIntent | undefined =>
+  isTooLong(reading.text) ? undefined : readShort(reading);
+
+const readShort = (reading: Reading): ParsedIntent | undefined =>
   compareMonths(reading) ??
   readVat(reading) ??
   correctionOf(reading) ??

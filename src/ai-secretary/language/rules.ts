@@ -73,7 +73,7 @@ const POSTIT_ORDER =
   /\s*(?:(?<![하오내])이?라고)?\s*(?:(?:포스트잇|메모)(?:에|로)?)?\s*(?:(?:적어|남겨|써|해)\s?줘|적어|(?:등록|추가)(?:해\s?줘|해)?)[.!?]*$/;
 
 /** 메모, 메모 전체 다 확인 */
-const OF_NOTES = /^(?:(?:포스트잇|메모|전체|전부|모두|다|목록|리스트|확인|정리|있\S*)\s*)+$/;
+const OF_NOTES = /^(?:(?:포스트잇|메모|전체|전부|모두|다|목록|리스트|확인|정리|있\S*(?!\S))\s*)+$/;
 /** 메모 갈바 주문 지워줘, 포스트잇에 뭐 적혀 있어: of the notes that are there. */
 const isForNotes = ({ verb, mood }: VerbSpan) =>
   mood === 'question' || (mood === 'order' && ['show', 'cancel', 'finish'].includes(verb));

@@ -19,6 +19,7 @@ import {
 import { isMeal } from '../../korean/own-costs';
 import { isAppointment } from '../../korean/own-verbs';
 import { readText } from '../../korean/read';
+import { readOnce } from '../../korean/read-once';
 import { findTimes } from '../../korean/times';
 import {
   ANY_FAMILY,
@@ -46,7 +47,6 @@ import {
   withNamesJoined,
   withoutEffort,
 } from '../../korean/trade-words';
-import { readOnce } from '../../korean/read-once';
 import { likelyNames } from '../../korean/usage/usage';
 import { endsClause, findVerbs, isPredicate, saysWhich } from '../../korean/verbs';
 import { isWordFor, wordsFor } from '../../korean/vocabulary';

@@ -145,7 +145,7 @@ const isUnsettled = (title: string, amount: Amount, { start, end } = amount) =>
 /** "간판 280 철거 40만원" has two prices, of which one lacks its 만. */
 const BARE_PRICE = /(?<=[가-힣]\s*)(?<![\d,.])(?!20\d\d)\d{2,4}(?:에서\s*$|\s+(?=[가-힣]))/;
 /** What may stand between a price and the same price again: "개당 3만원씩 해서 6만원". */
-const NO_NAME = /^(?:[^\p{L}]|씩|에|이면|이니까?|해서|하면|도합|합(?:계|쳐서?|해서?)?|다|모두|전부|전체)*$/u;
+const NO_NAME = /^(?:[^\p{L}]|씩|에|이면|이니까?|해서|하면|도합|합(?:계|쳐서?|해)?|다|모두|전부|전체)*$/u;
 
 /** "2개 6만원 (개당 3만원)" says one price twice, "5장 장당 4만원, 배너 20만원" two that happen to fit. */
 export function isSaidTwice(

@@ -32,7 +32,7 @@ export interface SmartTitleItem {
   note: string;
 }
 
-const OUTER_SIGNS = /^(?:[\s·:;_/|+,.!=@>→)-]+|[*x×]\s)+|(?:[\s·:_/|+,=@(-]+|\s[*x×])+$/g;
+const OUTER_SIGNS = /^(?:[\s·:;_/|+,.!=@>→)-]|[*x×]\s)+|(?:[\s·:_/|+,=@(-]|\s[*x×])+$/g;
 
 /** Words between which something was taken out. */
 export const tidy = (words: string) =>

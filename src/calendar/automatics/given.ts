@@ -12,6 +12,7 @@ import {
 import type { CalendarEvent, VatMode } from '../../core/types';
 import { holds } from '../../core/user/desk';
 import { findAmounts } from '../../korean/money/amounts';
+import { isTooLong } from '../../korean/read-once';
 import type { PastPriceMatch } from '../../smartinput/history/past-price';
 import { observable } from '../../ui';
 import { eventDraft } from '../event-modal/draft';
@@ -76,9 +77,10 @@ export function readOnce(): TitleReader {
 
 /**
  * "3만워" is 3만원 on its way: the form must not empty itself between two keys. The mark of a copy is no work. A new title is read with
- * the spaces that were left out.
+ * the spaces that were left out, and none that is too long.
  */
 export function withWork(form: EventForm): EventForm {
+  if (isTooLong(form.title)) return { ...form, title: '' };
   const title = withoutCopyMark(form.title).replace(/(?<=[\d백천만억])[ㅇ우워]$/, '원');
   return { ...form, title: form.id ? title : titleWithSpaces(title) };
 }

@@ -18,6 +18,9 @@ import { openedForm, sourceOfForm } from '../event-modal/open';
 import { choices, quotedTotal } from './given';
 import { openMoney } from './open-money';
 
+export const SAYS_TOO_LONG =
+  '✂️ 500자가 넘는 글에서는 날짜·거래처·금액을 읽지 않습니다. 줄여 적거나 직접 넣어 주세요.';
+
 /** A stored job keeps its amount, and what has come in for it, when its title says that it is called off. */
 export function noteOnCalledOff({ title, amount, paidAmount }: EventForm): string | undefined {
   if (!sourceOfForm() || !amount || !hasFinancePermission() || !saysCalledOff(title)) return undefined;

@@ -1,6 +1,7 @@
 /** A job is one party's. What else its title tells waits, and has the next form. */
 import { mattersIn } from '../../books/titles/several-matters';
 import { LEADING_TAGS, titleWithSpaces } from '../../books/titles/smart-title';
+import { isTooLong } from '../../korean/read-once';
 import { closeModal } from '../../ui';
 import { EVENT_MODAL, eventDraft } from './draft';
 import { openEventModal, openedForm } from './open';
@@ -8,7 +9,7 @@ import { openEventModal, openedForm } from './open';
 /** True when a new job's title told of several matters, and now has the first one alone. Spaces that were left out are put in. */
 export function leaveRestToNextForm(): boolean {
   const { id, title: typed, nextTitle } = eventDraft.get();
-  if (id || typed === openedForm.get().title) return false;
+  if (id || typed === openedForm.get().title || isTooLong(typed)) return false;
   const title = titleWithSpaces(typed);
   const [tags = ''] = LEADING_TAGS.exec(title) ?? [];
   const [first, ...others] = mattersIn(title.slice(tags.length));

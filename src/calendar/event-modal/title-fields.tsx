@@ -4,8 +4,20 @@ import { getWorkItems, workItemsChanged } from '../../books/work-items';
 import { command } from '../../core/command';
 import { isTouchScreen } from '../../core/device/touch';
 import { safeColor } from '../../core/values/colors';
+import { isTooLong } from '../../korean/read-once';
 import { ItemInput } from '../../smartinput/lists/item-list';
-import { ActionMenu, Checkbox, cx, Field, Select, TextInput, useEmitter, useObservable } from '../../ui';
+import {
+  ActionMenu,
+  Checkbox,
+  cx,
+  Field,
+  Notice,
+  Select,
+  TextInput,
+  useEmitter,
+  useObservable,
+} from '../../ui';
+import { SAYS_TOO_LONG } from '../automatics/notices';
 import {
   AppointmentHint,
   KnownClientOffer,
@@ -180,15 +192,23 @@ export function TitleField() {
           onBlur={leaveRestToNextForm}
         />
       </Field>
-      <AppointmentHint />
-      <ProofHint />
-      <SmartTitleBanner />
-      <KnownClientOffer />
-      <OpenMoney />
-      <NextMatter />
-      <LessOwed />
-      <StoredPriceNotice />
-      <OtherClientNotice />
+      {isTooLong(form.title) ? (
+        <Notice id="evt-title-too-long" tone="warn">
+          {SAYS_TOO_LONG}
+        </Notice>
+      ) : (
+        <>
+          <AppointmentHint />
+          <ProofHint />
+          <SmartTitleBanner />
+          <KnownClientOffer />
+          <OpenMoney />
+          <NextMatter />
+          <LessOwed />
+          <StoredPriceNotice />
+          <OtherClientNotice />
+        </>
+      )}
     </>
   );
 }

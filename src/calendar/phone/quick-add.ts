@@ -39,6 +39,7 @@ import { findDays } from '../../korean/days';
 import { daysOfMoney } from '../../korean/looking';
 import { addressIn } from '../../korean/names/addresses';
 import { readText } from '../../korean/read';
+import { isTooLong } from '../../korean/read-once';
 import { collapseSpaces, wordsLeft } from '../../korean/text';
 import { showCustomInputModal } from '../../ui';
 import { questionOnJob } from '../actions/billing-question';
@@ -102,8 +103,11 @@ export const answersInLine = nameAnswers();
 export function quickEvent(line: string, chosen?: QuickCategory): CalendarEvent {
   const category = categoryOf(line, chosen);
   const { name, color } = category;
+  const selected = state.selectedDate || today();
+  if (isTooLong(line))
+    return newEvent({ title: line, category: name, color, start_date: selected, end_date: selected });
   const { title, day, time } = appointmentOf(line);
-  const start = day?.from ?? (state.selectedDate || today());
+  const start = day?.from ?? selected;
   const client = answersInLine.clientOf(tagOf(category) + title);
   const event = newEvent({
     title,
@@ -154,7 +158,7 @@ const costBeside = ({ title, client_name, amount }: CalendarEvent) =>
 export function openMoneyIn(line: string, chosen?: QuickCategory): readonly MoneyOption[] {
   const job = quickEvent(line, chosen);
   // Without its day, "태산크레인 40만 낼모레 송금" would tell of money that has moved.
-  if (!line.trim() || !hasFinancePermission() || remindsOfMoney(line)) return [];
+  if (!line.trim() || isTooLong(line) || !hasFinancePermission() || remindsOfMoney(line)) return [];
   // "간판 145만원, 원가 60만원": the price is certain, and the cost would be lost.
   if (job.amount) return costBeside(job);
   const title = tagOf(categoryOf(line, chosen)) + job.title;

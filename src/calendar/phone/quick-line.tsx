@@ -10,6 +10,7 @@ import { kindsInLine, workItemsChanged } from '../../books/work-items';
 import { holds } from '../../core/user/desk';
 import { hasFinancePermission } from '../../core/user/rights';
 import { spokenDay } from '../../core/values/dates';
+import { isTooLong } from '../../korean/read-once';
 import { WhoseChoice } from '../../smartinput/lists/whose-choice';
 import {
   Button,
@@ -22,7 +23,7 @@ import {
   useObservable,
 } from '../../ui';
 import { MoneyChoice, saidOption } from '../automatics/money-choice';
-import { lessOwed } from '../automatics/notices';
+import { lessOwed, SAYS_TOO_LONG } from '../automatics/notices';
 import { dependsOnName } from '../automatics/open-money';
 import { WaysToOweLess } from '../automatics/title-banner';
 import {
@@ -63,6 +64,7 @@ function chosenMoney({ text, category, money } = quickLine.get()): MoneyOption |
 
 /** "정우 100 대박 20 입금": one after the other, each read and saved by itself, and "금욜에준대" with its space. */
 function firstMatter(text: string): { now: string; next: string } {
+  if (isTooLong(text)) return { now: text, next: '' };
   const [now = '', ...others] = mattersIn(titleWithSpaces(text));
   return { now, next: others.join(', ') };
 }
@@ -172,10 +174,10 @@ function LessOwedInLine({ text, next }: { text: string; next: string }) {
 /** The line for a new job on the selected day. */
 export function QuickLine() {
   const { text: line, category, money: pressed } = useObservable(quickLine);
-  const { now: text, next } = firstMatter(line);
+  const { now: text, next } = firstMatter(isTooLong(line) ? '' : line);
   const options = openMoneyIn(text, category);
   const money = chosenMoney({ text, category, money: pressed });
-  const read = describeQuickEvent(text, category, money ?? undefined);
+  const read = isTooLong(line) ? SAYS_TOO_LONG : describeQuickEvent(text, category, money ?? undefined);
   const open = openNameIn(text, category);
   const isNameOpen = open && !answersInLine.answerTo(open) && dependsOnName(options);
   return (

@@ -1,5 +1,5 @@
 /** Sums of money, and what they are the price of. */
-import { readBeside } from '../read-once';
+import { findBeside } from '../read-once';
 import { codesAndSizes } from '../sizes';
 import { findForms, type Span, withoutOverlaps } from '../span';
 import { oneOf, PARTICLE_END, WORD_END, withoutSpans, withPlainSigns } from '../text';
@@ -253,7 +253,7 @@ export function findFigures(typed: string): Span[] {
   return withoutOverlaps([...findForms(text, [{ pattern: MARGIN }], () => ({ kind: 'figure' })), ...found]);
 }
 
-export const findAmounts = readBeside((typed, seen): Amount[] => {
+export const findAmounts = findBeside((typed, seen): Amount[] => {
   const text = withoutSlips(typed);
   const visible = withoutSpans(text, seen);
   const numerals = findNumerals(visible);

@@ -24,7 +24,7 @@ const COUNTING_WORDS =
   );
 export const COUNT = COUNTING_WORDS.toReversed().join('|');
 /** A sum as a part of a pattern: 3만 5천원, 4만4천, 35,000. */
-export const SUM = String.raw`\d[\d,.]*(?:\s?[십백천만억]+(?:\s?\d[\d,.]*(?=\s?[십백천만억원]))?)*\s?원?`;
+export const SUM = String.raw`\d[\d,.]*(?:\s?[십백천만억](?:\s?\d[\d,.]*(?=\s?[십백천만억원]))?)*\s?원?`;
 /** A letter of a number below 10,000. */
 export const NUMERAL = `[${DIGITS.slice(1)}십백천]`;
 

@@ -1,4 +1,4 @@
-import { readBeside } from '../read-once';
+import { findBeside } from '../read-once';
 import { findForms, type Span } from '../span';
 import { oneOf, WORD_END, withoutSpans, withPlainSigns } from '../text';
 
@@ -58,7 +58,7 @@ const PATTERNS = WORDINGS.map(([mode, wording]) => ({
   ),
 }));
 
-export const findVat = readBeside(
+export const findVat = findBeside(
   (typed, seen): Vat[] =>
     findForms(withoutSpans(withPlainSigns(typed), seen), PATTERNS, (_, { mode }) => ({ kind: 'vat', mode })),
   () => [],

@@ -1,7 +1,7 @@
 /** Which known parties a text names. */
 
 import { groupBy } from '../../core/values/groups';
-import { readOnce } from '../read-once';
+import { findOnce } from '../read-once';
 import { type Span, withoutOverlaps } from '../span';
 import { withPlainSigns } from '../text';
 import {
@@ -209,7 +209,7 @@ function buildIndex(names: PartyNames): Index {
     bySound: soundsOf(byKey),
     byForm: new Map(names.toReversed().map((name) => [nameWithForm(name), name])),
     longest: Math.max(0, ...Array.from(byKey.keys(), (key) => key.length)),
-    find: readOnce((text) => searchParties(text, index)),
+    find: findOnce((text) => searchParties(text, index)),
   };
   return index;
 }

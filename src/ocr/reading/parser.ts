@@ -48,7 +48,7 @@ const isSale = (text: string) =>
 
 /** The slip or message of a card payment that was taken back, and not a till's note on how to do that. */
 const CANCELLED =
-  /(?<=카드[^\n]*\n?[^\n]*)(?<![가-힣])취소\s?\d[\d,]*\s?원|(?:승인|결제)\s?거절|매출\s?취소\s?전표|(?:매출전표|영수증|승인|결제|거래)\s*[([]?\s*취소(?:(?=\s*(?:[)\]]|$|금액|전표|일시?|번호|[:：]))|(?=\s[^\n]*\d\s?원))/m;
+  /(?<![가-힣])취소(?<=카드[^\n]*\n?[^\n]*취소)\s?\d[\d,]*\s?원|(?:승인|결제)\s?거절|매출\s?취소\s?전표|(?:매출전표|영수증|승인|결제|거래)\s*[([]?\s*취소(?:(?=\s*(?:[)\]]|$|금액|전표|일시?|번호|[:：]))|(?=\s[^\n]*\d\s?원))/m;
 
 /** "삼성카드 취소", "승인취소 접수": a message names the card, or comes from its company, and says no more of it. */
 const CALLED_OFF =
