@@ -29,7 +29,7 @@ export function readOnce<More extends readonly (string | undefined)[], Answer>(
 }
 
 /** Nobody orders anything in as many words. */
-export const LONGEST_ORDER = 500;
+const LONGEST_ORDER = 500;
 /** A title or a line of that length isn't read, and its field says so. */
 export const isTooLong = (text: string) => text.length > LONGEST_ORDER;
 const LONGEST_PIECE = 150;
