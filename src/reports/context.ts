@@ -216,8 +216,14 @@ export function buildPrintContext(request: ReportRequest, all: Ledger): ErpPrint
   const claim = claimOfLedger(all, issueDate);
   const open = amountsById(claim.open);
   const finalBalance = Math.max(0, balance);
-  const isClaim = request.mode === 'sales' && scope === 'vendor' && vendor !== '';
+  const isClaim = request.mode === 'sales' && vendor !== '';
   const isShown = (row: EnrichedStatement) => chosenIds.has(row.id) || (includeCarry && isCarried(row));
+  const turnOfPaper = () => {
+    if (scope === 'vendor') return instalmentsDue(claim, isShown);
+    // Jobs that were picked are billed wherever they stand.
+    const day = [issueDate, ...rows.map(({ date }) => date)].sort().at(-1);
+    return instalmentsDue(claimOfLedger(filterStatements(all, { vendor }), day), isShown, true);
+  };
   const isWholeLedger = scope === 'all' || scope === 'vendor';
   const asked = scope === 'selected' ? { startDate: '', endDate: '' } : request;
   return {
@@ -247,7 +253,7 @@ export function buildPrintContext(request: ReportRequest, all: Ledger): ErpPrint
     closings: request.unpaidOnly ? mergedClosings(rows.map((row) => row._closings)) : closingsIn(rows),
     periodBalance: scope === 'selected' ? balance : balance + sumOf(since, (row) => row._chronoDeductAmt),
     finalBalance,
-    turn: isClaim ? withinBalance(instalmentsDue(claim, isShown), finalBalance) : ALL_IS_ASKED,
+    turn: isClaim ? withinBalance(turnOfPaper(), finalBalance) : ALL_IS_ASKED,
     credit: isWholeLedger && includeCarry ? Math.max(0, -balance) : 0,
     creditInBalance: isWholeLedger && !vendor && includeCarry ? sumOfCredits([...earlier, ...found]) : 0,
   };

@@ -1,7 +1,8 @@
 /** Sends a report to the viewer, a PDF file or the messenger. */
 
-import { tellTurn } from '../books/rules/claims/instalments';
+import { jobsWithDepositDue, tellTurn } from '../books/rules/claims/instalments';
 import { salesToCorrect } from '../books/rules/issued-papers';
+import { claimOn } from '../books/rules/ledger/ledgers';
 import { showToast } from '../core/toast';
 import type { CalendarEvent } from '../core/types';
 import { holds } from '../core/user/desk';
@@ -67,6 +68,20 @@ function requestFor(kind: string, request: ReportRequest): ReportRequest {
   const open = kind === OVERVIEW || kind === TAX_INVOICE ? { startDate: '', endDate: '' } : { endDate: '' };
   const fitted = isFitted ? { ...request, ...open } : request;
   return kind === OVERVIEW ? { ...fitted, scope: 'all', party: '' } : fitted;
+}
+
+/**
+ * Whoever owes nothing yet may have agreed on a deposit for planned work: a request for payment is then that of the job, and
+ * not of what is owed by today.
+ */
+export function forPlannedWork<Options extends ErpReportOptions>(kind: string, options: Options): Options {
+  const { mode, scope, party, endDate } = completeOptions(options);
+  const isRequest = kind === 'payment_request' && mode === 'sales' && scope === 'vendor';
+  if (!isRequest || (endDate && endDate < today()) || isWorthPrinting(kind, collectErpPrintContext(options)))
+    return options;
+  const jobs = jobsWithDepositDue(claimOn(party));
+  if (!jobs.length) return options;
+  return { ...options, scope: 'selected', selectedIds: new Set(jobs.map(({ id }) => id)) };
 }
 
 /** Builds the report, and records it as the last document. */
@@ -155,7 +170,8 @@ function isRefused(kind: string, request: ReportRequest): boolean {
   return true;
 }
 
-function showIfWorthPrinting(kind: string, request: ReportRequest): void {
+function showIfWorthPrinting(kind: string, asked: ReportRequest): void {
+  const request = forPlannedWork(kind, asked);
   if (!isRefused(kind, request)) showErpReport(kind, request);
 }
 
@@ -183,7 +199,7 @@ export function tellOfChangedBooks(): void {
 export const generateAndOpenErpReport = reportCommand(
   'generateAndOpenErpReport',
   async (kind: string = 'ledger_detail', output: boolean | 'kakao_pdf' = false) => {
-    const request = completeOptions();
+    const request = forPlannedWork(kind, completeOptions());
     if (isRefused(kind, request)) return;
     if (!output) return showErpReport(kind, request);
     const { html, title } = recordReport('modal', kind, request);

@@ -4,18 +4,22 @@ import { describe, expect, test } from 'vitest';
 import { anEvent } from '../../test/fixtures';
 import { aDocument, anOpeningBalance, applyRows, booksOf, PARTY } from '../../test/ledger';
 import { withJobMoney } from '../books/jobs';
+import { askedOn } from '../books/rules/claims/instalments';
 import { withLedgerData } from '../books/rules/classify';
 import { salesToCorrect } from '../books/rules/issued-papers';
+import { claimOn } from '../books/rules/ledger/ledgers';
 import { bookDocument, saveWithSettlement, settleParty } from '../books/rules/settlement/booking';
 import { togglePayment } from '../books/rules/settlement/payment-badge';
 import type { LedgerData } from '../books/rules/types';
 import { changeRows } from '../core/data/rows';
 import type { CalendarEvent } from '../core/types';
-import { today } from '../core/values/dates';
+import { addDays, today } from '../core/values/dates';
 import { ledgerView } from '../ledger/view-state';
 import { isLandscape, pdfName, shareTitle, sizeLabel } from '../output/names';
 import { paginate } from '../output/pagination';
 import { sheetPeriod } from './calendar/period';
+import { requestedSum } from './context';
+import { forPlannedWork } from './dispatch';
 import { sumUpBalances } from './documents/balances';
 import { balanceFigure, Reconciliation } from './documents/frame';
 import { billedLines, groupItems, sumsAbove, taxedSales } from './documents/lines';
@@ -396,6 +400,39 @@ test('the balance of all parties names what some have paid ahead, which the othe
   applyRows(bookDocument(aDocument('prepaid_in', 90_000, { date: '2026-02-21', party: '미소치과' })).rows);
   expect(balanceFigure(contextOf({ scope: 'all' }), '잔액')).toEqual(['차기이월 선금', 10_000]);
 });
+
+test.each([
+  ['계약금 50% 잔금 50%', 0, 550_000],
+  // It is planned, and its terms ask for the deposit at signing.
+  ['계약금 50% 잔금 50%', 10, 550_000],
+  ['', 0, 1_100_000],
+  ['', 10, 0],
+])(
+  'with the terms "%s", a job in %i days asks for %i in its own request, and in no reminder',
+  (memo, days, sum) => {
+    const quote_data = { items: [{ name: '간판', qty: 1, unitPrice: 1_000_000 }], memo, files: [] };
+    const start_date = addDays(today(), days);
+    booksOf(
+      anEvent({
+        id: 'job',
+        client_name: PARTY,
+        amount: 1_100_000,
+        payment_status: 'unpaid',
+        start_date,
+        quote_data,
+      }),
+    );
+    const asked = (options: ErpReportOptions) =>
+      requestedSum(
+        contextOf(
+          forPlannedWork('payment_request', { mode: 'sales', scope: 'vendor', party: PARTY, ...options }),
+        ),
+      );
+    expect(asked({ startDate: '', endDate: '' })).toBe(sum);
+    expect(asked({ scope: 'selected', selectedIds: new Set(['job']) })).toBe(sum || 1_100_000);
+    expect(askedOn(claimOn(PARTY))).toBe(days ? 0 : sum);
+  },
+);
 
 test('the overview covers every party, and a carried credit lowers what remains', () => {
   booksOf(

@@ -8,7 +8,13 @@ import { getPsmDateWindow } from '../ledger/view-rows';
 import { ledgerView } from '../ledger/view-state';
 import { copyHtmlAsKakaoImage } from '../output/share-image';
 import { shareHtmlAsKakaoPdf } from '../output/share-pdf';
-import { isEmptyReport, isWorthPrinting, nothingToClaim, recordReport } from '../reports/dispatch';
+import {
+  forPlannedWork,
+  isEmptyReport,
+  isWorthPrinting,
+  nothingToClaim,
+  recordReport,
+} from '../reports/dispatch';
 import { COMBINED_KIND } from '../reports/documents/build';
 import { scopeOfView } from '../reports/modal/commands';
 import { collectErpPrintContext, type ErpReportOptions } from '../reports/options';
@@ -46,10 +52,11 @@ async function shareView(
   if (hasTicks) options.scope = 'selected';
   const kind =
     preferredKind || (hasTicks || options.scope === 'vendor' ? getPsmQuickDocType() : 'balance_overview');
-  const context = collectErpPrintContext(options);
+  const asked = forPlannedWork(kind, options);
+  const context = collectErpPrintContext(asked);
   if (!isWorthPrinting(kind, context))
     return showToast(isEmptyReport(kind, context) ? nothingToShare : nothingToClaim(context), 'warn');
-  const { html, title } = recordReport(outlet, kind, options);
+  const { html, title } = recordReport(outlet, kind, asked);
   try {
     return await SEND[outlet](html, title);
   } finally {

@@ -7,7 +7,7 @@ import { formatWon } from '../../core/values/money';
 import { copyHtmlAsKakaoImage } from '../../output/share-image';
 import { shareHtmlAsKakaoPdf } from '../../output/share-pdf';
 import { openInAppPrintableViewer } from '../../output/viewer';
-import { isEmptyReport, isWorthPrinting, nothingToClaim } from '../../reports/dispatch';
+import { forPlannedWork, isEmptyReport, isWorthPrinting, nothingToClaim } from '../../reports/dispatch';
 import { buildErpReportHtmlSmart } from '../../reports/documents/build';
 import { collectErpPrintContext } from '../../reports/options';
 import { monthAround } from '../../reports/periods';
@@ -40,12 +40,12 @@ function usualMonth(party: string, docType: DocType): string {
   return latest?.ym ?? thisMonth();
 }
 
-const optionsFor = (party: string, month: string) =>
-  ({ scope: 'vendor', party, mode: 'sales', ...monthAround(month) }) as const;
+const optionsFor = (party: string, docType: DocType, month: string) =>
+  forPlannedWork(docType, { scope: 'vendor', party, mode: 'sales', ...monthAround(month) });
 
 /** Nobody is sent a bill over nothing, such as for a job that is still to come. */
 function whyEmpty(party: string, docType: DocType, month: string): string | undefined {
-  const context = collectErpPrintContext(optionsFor(party, month));
+  const context = collectErpPrintContext(optionsFor(party, docType, month));
   if (isWorthPrinting(docType, context)) return undefined;
   if (docType === 'payment_request' && !context.turn.later && claimOn(party).planned)
     return '지금 청구할 잔액이 없습니다. 예정된 작업의 계약금은 매출 원장의 [기간보고서]에서 문서 발행 기준일을 작업일로 바꾸면 청구할 수 있습니다.';
@@ -55,7 +55,7 @@ function whyEmpty(party: string, docType: DocType, month: string): string | unde
 }
 
 const buildVendorDocHtmlForAi = (party: string, docType: DocType, month: string) => ({
-  html: buildErpReportHtmlSmart(docType, optionsFor(party, month)),
+  html: buildErpReportHtmlSmart(docType, optionsFor(party, docType, month)),
   fileName: `${party}_${FILE_WORDS[docType]}_${month}`,
 });
 

@@ -179,16 +179,28 @@ export const ALL_IS_ASKED: Turn = { name: '', later: 0, waiting: [] };
 
 const waitingLabel = (day: string) => (day ? `${spokenDay(day)}부터 청구할 금액` : '다음에 청구할 계약 잔액');
 
+/** The planned jobs whose terms ask for a deposit that hasn't come: nobody is reminded of it, but their own papers may ask. */
+export const jobsWithDepositDue = ({ later }: Claim): EnrichedStatement[] =>
+  later.flatMap((share) => {
+    const turn = turnOf(share, share.row.date);
+    return turn.names.length && turn.later ? share.row : [];
+  });
+
 /**
  * Of what a client owes, the part that isn't asked for yet. Whatever asks for money asks here: a paper, a message, a mail.
- * `isShown`: for a paper that holds only some of the rows.
+ * `isShown`: for a paper that holds only some of the rows. `areChosen`: the user has picked them to be billed, so that only
+ * the parts of a contract wait.
  */
 export function instalmentsDue(
   claim: Claim,
   isShown: (row: EnrichedStatement) => boolean = () => true,
+  areChosen = false,
 ): Turn {
   const shares = openAfterCredit(claim).filter(({ row }) => isShown(row));
-  const turns = shares.map((share) => ({ ...turnOf(share, claim.day), amount: share.amount }));
+  const turns = shares.map((share) => {
+    const turn = turnOf(share, claim.day);
+    return areChosen && !turn.names.length ? ALL_NOW : turn;
+  });
   const waiting = turns.filter(({ later }) => later > 0);
   if (!waiting.length) return ALL_IS_ASKED;
   // What is owed besides is asked for along with it.
