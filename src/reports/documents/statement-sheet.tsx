@@ -1,5 +1,6 @@
 /** A period's items as one transaction statement, or as a request for payment. */
 import type { VNode } from 'preact';
+import { sumOf } from '../../books/rules/amounts';
 import { tellTurn } from '../../books/rules/claims/instalments';
 import { amountOrDash, formatAmount, formatWon } from '../../core/values/money';
 import { type ErpPrintContext, requestedSum } from '../context';
@@ -87,9 +88,10 @@ interface BodyProps extends ReturnType<typeof billedLines> {
   footer: VNode;
 }
 
-function Body({ report, lines, isCarried, between, grand, footer }: BodyProps) {
+function Body({ report, lines, isCarried, between = [], grand, footer }: BodyProps) {
   const { context } = report;
-  const [supply = 0, vat = 0] = sumsAbove(context, lines, grand[1]);
+  const billed = grand[1] - sumOf(between, ([, amount]) => amount);
+  const [supply = 0, vat = 0] = sumsAbove(context, lines, billed);
   const sums = (
     <>
       <Totals
@@ -203,21 +205,24 @@ function ConsolidatedStatement(sheet: SheetProps) {
 
 const paidSince = (context: ErpPrintContext) => sinceFigures(context, '').slice(0, -1);
 
-/** What leads from the sales of the period to what is requested. */
-function towardsRequested(context: ErpPrintContext): readonly Amount[] {
+/** What leads from the listed sales to what is requested. Those carried over stand there with what is open of them. */
+function towardsRequested(context: ErpPrintContext, isCarried: boolean): readonly Amount[] {
   const paid: Figure[] = [
     ['당기 기입금 차감액', context.paidSum],
     ...closingFigures(context),
     ...paidSince(context),
   ];
-  const taken = paid.map(([label, amount]): Amount => [label, -amount]);
-  return [carryFigure(context, '전기이월'), ...taken].filter(([, amount]) => amount !== 0);
+  const taken = [...(isCarried ? [] : paid), ...context.turn.waiting];
+  return [
+    ...(isCarried ? [] : [carryFigure(context, '전기이월')]),
+    ...taken.map(([label, amount]): Amount => [label, -amount]),
+  ].filter(([, amount]) => amount !== 0);
 }
 
 function PaymentRequest(sheet: SheetProps) {
   const { context } = sheet.report;
   const billed = billedLines(context);
-  const { turn, finalBalance } = context;
+  const { turn } = context;
   const requested = requestedSum(context);
   return (
     <Frame
@@ -248,14 +253,8 @@ function PaymentRequest(sheet: SheetProps) {
           report={sheet.report}
           footer={footer}
           {...billed}
-          between={billed.isCarried || turn.later ? [] : towardsRequested(context)}
-          grand={
-            turn.later
-              ? billed.isCarried
-                ? ['잔 액 (VAT 포함)', finalBalance]
-                : ['당 기 합 계 금 액 (VAT 포함)', context.totalSum]
-              : ['청 구 합 계 금 액 (VAT 포함)', requested]
-          }
+          between={towardsRequested(context, billed.isCarried)}
+          grand={['청 구 합 계 금 액 (VAT 포함)', requested]}
         />
       )}
     </Frame>
