@@ -4,6 +4,7 @@ import path from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from 'vitest';
 import type { AiPopoutPayload, CalendarApp, ChatPopoutPayload, EventMethod } from '../main/channels';
+import { simpleHash } from '../src/people/screen-lock/lock';
 import { askHost } from './bridge';
 import { eventually } from './eventually';
 import { clickToClose, rowsOn, run } from './page';
@@ -405,4 +406,30 @@ it('the chat stays where it is put', async () => {
   await areClosed();
   await openChat();
   expect((await windowOf('멤버 채팅')).bounds).toEqual(halfOut);
+});
+
+it('both are gone while the screen is locked, and back once it is unlocked', async () => {
+  const { page } = program;
+  await page.evaluate(
+    (lock) => {
+      localStorage.setItem('zodaz_personal_cal_lock_v1', lock);
+      sessionStorage.setItem('zodaz_personal_cal_lock_unlocked_v1', '1');
+    },
+    JSON.stringify({ enabled: true, hash: simpleHash('secret') }),
+  );
+  for (const [open, popOut, name] of [
+    ['toggleAiSecretaryDrawer', '#ais-popout-btn', 'ai_sec_popout_'],
+    ['toggleOfficeChatPanel', '#office-chat-popout-btn', 'office_chat_popout_'],
+  ] as const) {
+    await run(page, open);
+    await page.click(popOut);
+    await program.waitForWindow(name);
+  }
+  await run(page, 'lockPersonalCalendarNow');
+  await areClosed();
+  await page.fill('#personal-cal-lock-overlay input', 'secret');
+  await page.keyboard.press('Enter');
+  for (const name of ['ai_sec_popout_', 'office_chat_popout_'])
+    await (await program.waitForWindow(name)).waitForSelector('.popout-bar');
+  await page.evaluate(() => localStorage.removeItem('zodaz_personal_cal_lock_v1'));
 });

@@ -17,13 +17,15 @@ function hideCovered() {
   for (const [at, part] of parts.entries()) part.toggleAttribute('data-covered', at < last);
 }
 
+let popOutAgain = () => {};
+
 export function pageCover(id: string, label: string, Content: ComponentType) {
   let root: HTMLElement | undefined;
   let listeners: AbortController | undefined;
   let freeBackButton: (() => void) | undefined;
 
   function show() {
-    dockPopouts();
+    if (!isPageCovered()) popOutAgain = dockPopouts();
     // Else it would close what lies beneath, unseen.
     freeBackButton = closeOnBack(() => {});
     const cover = Object.assign(document.createElement('div'), { id, className: 'page-cover' });
@@ -54,6 +56,7 @@ export function pageCover(id: string, label: string, Content: ComponentType) {
     root!.remove();
     hideCovered();
     root = undefined;
+    if (!isPageCovered()) popOutAgain();
   }
 
   return {

@@ -48,11 +48,15 @@ function openBrowserWindow({
   return opened;
 }
 
-const popouts: { isOpen(): boolean; dock(): void }[] = [];
+const popouts: { isOpen(): boolean; open(): Promise<void>; dock(): void }[] = [];
 
-/** Takes all panels back into the page, where a lock screen can cover them. */
-export function dockPopouts(): void {
-  for (const popout of popouts) if (popout.isOpen()) popout.dock();
+/** Takes all panels back into the page, where a lock screen can cover them. Returns how to pop them out again. */
+export function dockPopouts(): () => void {
+  const open = popouts.filter((popout) => popout.isOpen());
+  for (const popout of open) popout.dock();
+  return () => {
+    for (const popout of open) void popout.open();
+  };
 }
 
 export function createPopout<Payload extends object>(spec: PopoutSpec<Payload>) {
