@@ -22,7 +22,7 @@ import { changeAll, deleteAll, restoreAll, undoChanges } from './actions/events/
 import { doCommitEv, followTypedClient } from './actions/events/new-event';
 import { bookFromCard } from './actions/ledger/book';
 import { cancelBooked, switchCalendar } from './actions/ledger/booked-card';
-import { dropEntry, followTypedParty } from './actions/ledger/entry-card';
+import { dropEntry, followTypedParty, payWaitingBill } from './actions/ledger/entry-card';
 import { forgetMemory, saveOffered, showMemories, undoMemory } from './actions/memories';
 import { doCommitMemo } from './actions/memos';
 import { copyQuote, loadQuote } from './actions/quote';
@@ -81,6 +81,7 @@ const ACTIONS: { [Name in keyof ButtonActions]: (args: ButtonActions[Name], mess
   chooseParty,
   bookEntry: bookFromCard,
   dropEntry,
+  payBill: payWaitingBill,
   openVoucher: ({ id, voucher }) => openErpVoucherModal(id, voucher),
   switchCalendar,
   // What a colleague has corrected since isn't what the card tells of, and is shown first.

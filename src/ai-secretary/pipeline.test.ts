@@ -369,6 +369,14 @@ test('what pays an open bill is not offered as one more cost without a word', as
   await handleUserCommand('점심 식대 834,000원 카드 결제');
   await handleUserCommand('할매순대');
   expect(textOf(last())).not.toContain('고지서');
+  await handleUserCommand('취소');
+  const day = addDays(today(), -1);
+  const time = `${day.slice(5).replace('-', '/')} 10:22`;
+  await handleUserCommand(`[Web발신]\n농협 출금 834,000원\n${time} 한마음손해보험\n잔액 1,234,567원`);
+  await pressButton(last().id, buttonOf(last(), 'payBill'));
+  expect(state.events.filter((event) => event.client_name === '한마음손해보험')).toMatchObject([
+    { payment_status: 'giro', paid_amount: 834_000, paid_at: day },
+  ]);
 });
 
 test('money that is still to come goes on the calendar as it was told, and not into the books', async () => {

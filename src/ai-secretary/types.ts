@@ -123,6 +123,8 @@ export interface ButtonActions {
     isForDebt?: boolean;
   };
   dropEntry: { entry: AiLedgerSpec };
+  /** The public bill that the money of the entry was for. */
+  payBill: { id: string; entry: AiLedgerSpec };
   openVoucher: { id: string; voucher?: LessOwedVoucher };
   switchCalendar: { id: string };
   cancelEntry: { id: string; entry: AiLedgerSpec };

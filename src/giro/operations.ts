@@ -9,11 +9,12 @@ import {
   totalOf,
 } from '../books/documents/giro-bill';
 import { isRecurring } from '../books/recurrence';
-import { markBills, togglePayment } from '../books/rules/settlement/payment-badge';
+import { markBills, payBill, togglePayment } from '../books/rules/settlement/payment-badge';
 import { auditOfMark } from '../books/rules/settlement/replaced-payment';
 import { mayStore } from '../books/visibility';
 import { command } from '../core/command';
-import { changeRows, commitRows } from '../core/data/rows';
+import { changeRows, commitRows, findRow, type SaveOutcome } from '../core/data/rows';
+import { getEventImages, serializeEventImages } from '../core/device/images';
 import { toastWhenSaved } from '../core/outcome';
 import { showToast, type ToastKind } from '../core/toast';
 import type { CalendarEvent } from '../core/types';
@@ -44,6 +45,19 @@ async function payBills(bills: readonly GiroBillDetails[], toast: string) {
   const open = bills.map(({ rawEvent }) => rawEvent);
   if (open.every(mayStore))
     await toastWhenSaved(commitRows({ cal_events: markBills(open, true) }, { audit: auditOfMark }), toast);
+}
+
+/** Marks it on the day of a payment that was told elsewhere, and keeps its proof. Undefined where it may not be changed. */
+export function payOpenBill(id: string, day: string, photo = ''): Promise<SaveOutcome> | undefined {
+  const bill = findRow('cal_events', id);
+  if (!bill || !mayStore(bill)) return undefined;
+  const proven = photo && { image_data: serializeEventImages([...getEventImages(bill), photo]) };
+  const paid = payBill({ ...bill, ...proven }, day);
+  const saving = commitRows({ cal_events: paid }, { audit: auditOfMark });
+  const sum = formatWon(totalOf(paid.map((event) => getGiroBillDetails(event))));
+  const name = `[${getGiroBillDetails(bill).issuerName}] ${sum} 고지서 ${paid.length}건`;
+  void toastWhenSaved(saving, `✅ ${name}을 납부완료로 바꿨습니다!`);
+  return saving;
 }
 
 const confirmPaying = (find: Find, name: Name) =>

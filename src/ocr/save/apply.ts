@@ -309,7 +309,7 @@ const apply = singleFlight(async (mode: ApplyMode): Promise<boolean> => {
     if (!booking) return false;
     const { payer, purpose, bill } = booking;
     if (bill) {
-      await payCapturedBill(bill, photo);
+      payCapturedBill(bill, photo);
       return false;
     }
     if (payer) {

@@ -1,14 +1,10 @@
 /** Money that was sent for a bill that waits in the centre: entered anew, it would count twice. */
-import { findPaidBill, getGiroBillDetails, totalOf } from '../../books/documents/giro-bill';
+import { _getCachedGiroBills, findPaidBill } from '../../books/documents/giro-bill';
 import { isMisread } from '../../books/party/whose-paper';
-import { payBill } from '../../books/rules/settlement/payment-badge';
-import { auditOfMark } from '../../books/rules/settlement/replaced-payment';
-import { commitRows, findRow } from '../../core/data/rows';
-import { getEventImages, serializeEventImages } from '../../core/device/images';
-import { toastWhenSaved } from '../../core/outcome';
 import { formatWon } from '../../core/values/money';
 import { withoutSpaces } from '../../core/values/text';
 import { openGiroBillManagerModal, setGbmCategoryFilter } from '../../giro/centre';
+import { payOpenBill } from '../../giro/operations';
 import { askWhichWay } from '../../ui';
 import { overlap } from '../reading/document';
 import { closeStudio } from '../studio/open';
@@ -31,18 +27,10 @@ export async function askWhichBill(): Promise<string | undefined> {
   return answer && (answer === 'paid' ? bill.id : '');
 }
 
-/** Marks it on the day of the payment, whose proof it keeps. */
-export async function payCapturedBill(id: string, photo: string): Promise<void> {
-  const bill = findRow('cal_events', id);
-  if (!bill) return;
-  const { date } = readForm();
-  const images = photo ? serializeEventImages([...getEventImages(bill), photo]) : bill.image_data;
-  const paid = payBill({ ...bill, image_data: images ?? '' }, date);
-  const saved = commitRows({ cal_events: paid }, { audit: auditOfMark });
-  const issuer = getGiroBillDetails(bill).issuerName;
+export function payCapturedBill(id: string, photo: string): void {
+  const issuer = _getCachedGiroBills().find((bill) => bill.id === id)?.issuerName;
+  if (!payOpenBill(id, readForm().date, photo)) return;
   closeStudio();
   setGbmCategoryFilter('all');
   openGiroBillManagerModal(issuer);
-  const sum = formatWon(totalOf(paid.map((event) => getGiroBillDetails(event))));
-  await toastWhenSaved(saved, `✅ [${issuer}] ${sum} 고지서 ${paid.length}건을 납부완료로 바꿨습니다!`);
 }

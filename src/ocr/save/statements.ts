@@ -189,7 +189,7 @@ const save = singleFlight(async (isSaleByForm: boolean, retry: () => unknown): P
   const { invoiced = [], payer, purpose, replaced = '', bill } = booking;
   const photo = await archivedPhoto();
   if (bill) {
-    await payCapturedBill(bill, photo);
+    payCapturedBill(bill, photo);
     return true;
   }
   if (payer) {

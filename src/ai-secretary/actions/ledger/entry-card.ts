@@ -12,6 +12,7 @@ import { labelsOf } from '../../../calendar/automatics/money-choice';
 import { sameValue } from '../../../core/sync/merge/values';
 import { formatWon } from '../../../core/values/money';
 import { inBrackets } from '../../../core/values/text';
+import { payOpenBill } from '../../../giro/operations';
 import {
   asToldBefore,
   buttonsOn,
@@ -31,7 +32,7 @@ import { getKnownVendorList } from '../../money/parties';
 import { button, buttons, paragraph } from '../../parts';
 import type { AiLedgerSpec, Block, ButtonActions, Message, MessageButton } from '../../types';
 import { partyOfCard } from '../../whose-order';
-import { factsOf, paysTooMuch } from './entry-facts';
+import { billOf, factsOf, paysTooMuch } from './entry-facts';
 
 const DROPPED = '취소되었습니다.';
 
@@ -49,21 +50,20 @@ const BOOKS = { action: 'bookEntry', busyLabel: '⏳ 등록 중...' } as const;
  */
 function buttonsFor(choices: readonly Choice[], shown = choices.map(({ entry }) => entry)): Block {
   const [first, other] = choices as [Choice, Choice?];
-  const drop: MessageButton = button(
-    other ? '적지 않음' : '취소',
-    'dropEntry',
-    { entry: first.entry },
-    'ghost',
-  );
+  const bill = shown.map(billOf).find(Boolean);
+  const others: MessageButton[] = [
+    ...(bill ? [button('납부완료로 바꾸기', 'payBill', { id: bill.id, entry: first.entry }, 'confirm')] : []),
+    button(other ? '적지 않음' : '취소', 'dropEntry', { entry: first.entry }, 'ghost'),
+  ];
   if (!other) {
     const label = first.entry.editedId ? '✅ 이대로 고치기' : '✅ 거래내역에 바로 등록';
-    return buttons({ ...BOOKS, label, look: 'confirm', args: first }, drop);
+    return buttons({ ...BOOKS, label, look: 'confirm', args: first }, ...others);
   }
   if (first.entry.editedId)
     return buttons(
       { ...BOOKS, label: '✅ 이 문서로 바꾸기', look: 'confirm', args: first },
       { ...BOOKS, label: '다른 거래로 등록', args: other },
-      drop,
+      ...others,
     );
   const options = choices.map(({ entry: _, ...way }, at) => ({
     ...way,
@@ -76,7 +76,7 @@ function buttonsFor(choices: readonly Choice[], shown = choices.map(({ entry }) 
   const ways = labels.flatMap((label, at): MessageButton | [] =>
     labels.indexOf(label) === at ? { ...BOOKS, label, args: choices[at]! } : [],
   );
-  return buttons(...ways, drop);
+  return buttons(...ways, ...others);
 }
 
 /** For whose job it was bought. */
@@ -316,6 +316,15 @@ export const forgetDraft = (entry: AiLedgerSpec) => {
 export function dropEntry({ entry }: { entry: AiLedgerSpec }, { id }: Message): void {
   forgetDraft(entry);
   closeButtons(id, DROPPED);
+}
+
+/** The money was for a bill that waits in the centre: booked as well, it would count twice. */
+export async function payWaitingBill({ id, entry }: ButtonActions['payBill'], card: Message): Promise<void> {
+  const { date } = asTyped(entry, findMessage(card.id));
+  const outcome = await payOpenBill(id, date);
+  if (!outcome || outcome === 'failed') return;
+  forgetDraft(entry);
+  closeButtons(card.id, '✅ 고지서를 납부완료로 바꿨습니다.');
 }
 
 /** The user has typed a no. */

@@ -64,7 +64,7 @@ export function isUnusual(entry: AiLedgerSpec): boolean {
 }
 
 /** 자동차보험 834,000원 납부했어: the bill that waits for just this sum is paid in its own place. */
-const billOf = ({ entryType, vendorName, itemName, amount, paymentStatus }: AiLedgerSpec) =>
+export const billOf = ({ entryType, vendorName, itemName, amount, paymentStatus }: AiLedgerSpec) =>
   entryType === 'purchase' && paymentStatus === 'paid'
     ? findPaidBill(
         amount,
@@ -144,7 +144,7 @@ function doubtsAbout(entry: AiLedgerSpec): string[] {
     others.length > 0 &&
       `${others.join(', ')}에 ${isSalesDirection(entryType) ? '받을' : '줄'} 돈 ${formatWon(amount)}이 남아 있습니다. 그 거래처의 돈이면 거래처를 고쳐 주세요.`,
     bill &&
-      `[${bill.issuerName}] ${formatWon(amount)} 고지서가 미납으로 있습니다. 그 돈이면 등록하지 마시고 지로·공과금 센터에서 납부완료로 바꿔 주세요.`,
+      `[${bill.issuerName}] ${formatWon(amount)} 고지서가 미납으로 있습니다. 그 돈이면 새로 등록하지 말고 납부완료로 바꿔 주세요.`,
     elsewhere &&
       `장부에 [${elsewhere.vendorName}] ${elsewhere.date} ${formatWon(elsewhere.totalAmount)}이 있습니다. 같은 거래면 등록하지 마세요.`,
     day && `${day}에 같은 금액이 장부에 이미 있습니다. 등록하면 한 번 더 더해집니다.`,
