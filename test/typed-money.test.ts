@@ -79,6 +79,14 @@ test.each([
   ['두솔시트 외상매입 대금 30만원 지급 처리해줘', 'payment 두솔시트 0, 300000 paid'],
   ['두솔시트 외상매입 대금 30만원 송금', 'payment 두솔시트 0, 300000 paid'],
   ['두솔시트 30만원 지급 처리해줘', 'payment 두솔시트 0, 300000 paid'],
+  ['하늘카페 12월분 77만원 청구', 'sales 하늘카페 770000, 0 paid'],
+  ['하늘카페 12월 매출 165만원 세금계산서 발행했어요', 'sales 하늘카페 1650000, 0 paid'],
+  // Just that is in the books.
+  ['하늘카페 23만원 세금계산서 발행', undefined],
+  ['하늘카페 12만 안줌', undefined],
+  ['한솔한의원 계약금 440만 청구', 'sales 한솔한의원 4840000, 0 paid'],
+  ['한솔한의원 계약금 440만 세금계산서 발행', 'sales 한솔한의원 4840000, 0 paid'],
+  ['한솔한의원 계약금 440만', 'collection 한솔한의원 0, 4400000 paid'],
 ])('"%s" books: %s', async (text, booked) => {
   for (const [name, way] of Object.entries(WAYS)) {
     const before = openBooks();
@@ -88,6 +96,6 @@ test.each([
       ({ voucherType, vendorName, totalAmount, receivedAmount }) =>
         `${voucherType} ${vendorName} ${totalAmount}, ${receivedAmount} paid`,
     );
-    expect(told, name).toEqual([booked]);
+    expect(told, name).toEqual(booked ? [booked] : []);
   }
 });

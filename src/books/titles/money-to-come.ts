@@ -72,12 +72,15 @@ export function remindsOfMoney(typed: string, said = today()): boolean {
   const parties = findParties(text, partyNames());
   const isPart = IS_PART.test(text);
   const isStillOpen = !isAhead && !isPromised && moves.some(({ isNegated }) => isNegated);
+  // 점심값 3만2천 아직 안 줌: what it was for is owed, where 하늘카페 아직 30만원 안 줬어 is in the books.
+  const named = wordsLeft(text, [...verbs, ...parties, ...sums]).replace(/아직|여태/, '');
+  const isOfBill = isPart || (isStillOpen && !/[가-힣]{2}/.test(named));
   const isOpen =
     (isAhead || isStillOpen || isPromised) &&
     parties.some(({ name }) =>
       [true, false].some((isSales) => {
         const claim = claimOn(name, isSales);
-        return sums.some(({ value }) => isOwed(claim, value) || (isPart && value < claim.total));
+        return sums.some(({ value }) => isOwed(claim, value) || (isOfBill && value < claim.total));
       }),
     );
   // 점심값 3만2천 아직 안 줌: owed from now on
@@ -92,8 +95,6 @@ export function remindsOfMoney(typed: string, said = today()): boolean {
           likelihood('later', text) > 0.8;
   // 배너2개
   const words = wordsLeft(text, [...verbs, ...parties, ...findQuantities(text)]);
-  // 점심값 3만2천 아직 안 줌: what it was for is owed, where 하늘카페 아직 30만원 안 줬어 may be in the books.
-  const named = wordsLeft(text, [...verbs, ...parties, ...sums]).replace(/아직|여태/, '');
   const isUnpaid =
     !isAhead && moves.length > 0 && moves.every(({ isNegated }) => isNegated) && /[가-힣]{2}/.test(named);
   // "간판값 10일에 준대" names no sum that could be owed from now on, and "간판 계약금 80만원 내일 준대" no price.

@@ -5,6 +5,7 @@
 
 import type { CalendarEvent } from '../../core/types';
 import { today } from '../../core/values/dates';
+import { withVat } from '../../core/values/money';
 import { BANK } from '../../korean/codes';
 import { findAmounts } from '../../korean/money/amounts';
 import { findVat } from '../../korean/money/vat';
@@ -80,7 +81,7 @@ import {
   saysCalledOff,
 } from './smart-title';
 import {
-  asksForPrice,
+  isClaimed,
   isMovedBefore,
   isPaidOut,
   isUnlikely,
@@ -191,7 +192,7 @@ function kindsByBooks(text: string, party: string, sums: readonly number[], isOf
   // What is more than all that is owed
   const isOfNextStage = paysNextStage(text, party) && (sums[0] ?? 0) > claim.total + claim.planned;
   // "3월분 기성 500만원 청구" while other sums are open
-  const isAskedNow = asksForPrice(text, party) && !isOwedSum && !NAMES_REST.test(text);
+  const isAskedNow = isClaimed(text, party);
   const isOfBooks =
     isOfBill ||
     (![isOffer, isOfNextStage, isAskedNow, !hasCome && tellsOfWork(text)].some(Boolean) &&
@@ -322,6 +323,14 @@ const STAYS_OURS = new RegExp(
 /** But "국민은행에서 신한은행으로 간판 교체 300만원" is sold. */
 export const staysOurs = (text: string) => STAYS_OURS.test(withoutNames(text)) && !hasProduct(text);
 
+/** "12월분 23만원 청구", "잔금 10만원 청구" while that is open: the books hold it. */
+export function asksForOpenMoney(text: string, party: string): boolean {
+  const claim = claimOn(party);
+  const isOpen = (sum: number) =>
+    [sum, withVat(sum)].some((total) => isOwed(claim, total)) || (NAMES_REST.test(text) && sum < claim.total);
+  return isClaimed(text, party) && sumsIn(text).some(isOpen);
+}
+
 /** A debt that goes on or gets smaller, an order that was called off, new prices, a reminder: there is nothing to book. */
 const booksNothing = (text: string, known: string): boolean =>
   // "미수 50만원 다음달로 이월"
@@ -331,6 +340,7 @@ const booksNothing = (text: string, known: string): boolean =>
   saysCalledOff(text) ||
   staysOurs(text) ||
   tellsOfPrices(text, known) ||
+  asksForOpenMoney(text, known) ||
   remindsOfMoney(text);
 
 /** 모듈값 보냄, 이번달 거 결제했어, but not 시안 보냄 */
@@ -467,7 +477,12 @@ function optionsFor(title: string, client: string): MoneyOption[] {
   const payee = options[spent]?.party ?? '';
   if (!kinds.includes('repaid') && claimOn(payee, false).total >= price)
     options.splice(spent + 1, 0, { kind: 'repaid', sum: price, party: payee });
-  const isAhead = isAlone && tellsOfAdvance(text, isPaidOut(options[0]!.kind)) && !paysNextStage(text, known);
+  // "계약금 440만 청구": nothing has come yet.
+  const isAhead =
+    isAlone &&
+    !isClaimed(text, customer) &&
+    tellsOfAdvance(text, isPaidOut(options[0]!.kind)) &&
+    !paysNextStage(text, known);
   if (isAhead) return placesOfAdvance(text, options);
   // "하청비 250만원" says what it was for.
   const isCalled = findAmounts(text).some(({ role }) => role && role !== 'balance');
@@ -549,7 +564,9 @@ export function paysWhatIsOpen(
 
 /** The open bills that an advance may pay, or the next one; behind them the same for money that went the other way. */
 function placesOfAdvance(text: string, options: readonly MoneyOption[]): MoneyOption[] {
-  const likeliest = options[0]!;
+  // Money on account is what was said, where the price of a bill may get its VAT on top.
+  const isBill = options[0]!.kind === 'billed';
+  const likeliest = (isBill && options.find(({ kind }) => kind === 'paid')) || options[0]!;
   const opposite = options.find((option) => isPaidOut(option.kind) !== isPaidOut(likeliest.kind));
   return [likeliest, ...(opposite ? [opposite] : [])].flatMap((option) => {
     const fact: MoneyFact = { ...factOf(text, option), names: 'deposit' };

@@ -4,6 +4,7 @@ import type { QuoteItem, VatMode } from '../../core/types';
 import { compactName } from '../../core/values/text';
 import { getQuoteVatBreakdown } from '../documents/totals';
 import type { Share } from '../rules/claims/claims';
+import { isOwed } from '../rules/claims/instalments';
 import { claimOn } from '../rules/ledger/ledgers';
 import { contractOf } from './contracts';
 import { namesGoods } from './priced-parts';
@@ -24,9 +25,9 @@ const BILLS = new RegExp(
   `^(?=.)(?:${MONTH} ?)?(?:대금|청구|정산|마감|합계|총액)?(?: ?(?:청구|대금))?$|청구$`,
 );
 
-/** Whether these words stand for jobs that are in the books with their prices. */
-export const billsOpenJobs = (work: string, party: string): boolean =>
-  BILLS.test(work) && claimOn(party).open.length > 0;
+/** Whether these words and just this sum stand for jobs that are in the books with their prices. */
+export const billsOpenJobs = (work: string, party: string, sum: number): boolean =>
+  BILLS.test(work) && isOwed(claimOn(party), sum);
 
 /** What the price comes to: a job may have been billed with VAT on top of what people call its price. */
 function sumsOf({ rawSupplySum, vatHint }: PricedTitle): number[] {
@@ -54,7 +55,8 @@ export function isOfOpenJob(parse: PricedTitle): boolean {
   if (share < 1 && open.some(({ amount }) => Math.round(amount * share) === sums[0])) return true;
   // "2차 기성 2000만원" of a contract that was billed as a whole.
   const isStage = (text: string) => sums.some((amount) => contractOf({ party: vendorName, text, amount }));
-  const isOfBooks = ({ name }: QuoteItem) => billsOpenJobs(name, vendorName) || isStage(name);
+  const isOfBooks = ({ name }: QuoteItem) =>
+    sums.some((sum) => billsOpenJobs(name, vendorName, sum)) || isStage(name);
   if (parse.isOfContract || items.some(isOfBooks)) return true;
   // "하늘카페 5만원" names no work, and just that is owed.
   const namesNoThing = items.every(({ name }) => name === '매출 내역');

@@ -26,7 +26,7 @@ import {
   tradesmanIn,
 } from '../../korean/trade-words';
 import { likelihood } from '../../korean/usage/usage';
-import { findVerbs } from '../../korean/verbs';
+import { findVerbs, isOfMoney } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';
 import { isWages } from '../documents/carry-over';
 import { isOnlySupplier, isSupplier } from '../party/directory';
@@ -268,9 +268,12 @@ const BY_DAY = /(?<![가-힣])일당/;
 /** "주차딱지 4만원 냄" */
 const WAS_PAID = /[만천백\d]원?\s(?:냄|냈[가-힣]*)[\s.]*$/;
 
-/** "하늘카페에 도어락 2개 18만원 청구" */
-export const asksForPrice = (text: string, client: string) =>
-  client !== '' && !isSupplier(client) && /\d.*청구(?:함|해\S*)?\s*$/.test(text);
+const IS_CLAIMED = /\d.*(?:청구|계산서\s?(?:발행|끊)|미수)(?:\s?완료|[함해했었음됨]\S*)?\s*$/;
+/** "도어락 2개 18만원 청구", "165만원 세금계산서 발행했어요", "간판값 12만원 안 줌": the client owes it, and nothing has come. */
+export const isClaimed = (text: string, client: string) =>
+  !isSupplier(client) &&
+  !hasNote(text, 'come', 'part') &&
+  (IS_CLAIMED.test(text) || findVerbs(text).findLast(isOfMoney)?.isNegated === true);
 
 const HAS_COME_IN = new RegExp(`[만천백\\d]원?\\s${wordsFor('came')}`);
 

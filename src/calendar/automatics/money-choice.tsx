@@ -4,7 +4,7 @@ import { certainMoney, type MoneyKind, type MoneyOption } from '../../books/titl
 import { hasInvoice } from '../../books/titles/payment-note';
 import { hasToPay } from '../../books/titles/settled-debt';
 import { sameValue } from '../../core/sync/merge/values';
-import { formatKRWShort, formatWon } from '../../core/values/money';
+import { formatKRWShort, formatWon, withVat } from '../../core/values/money';
 import { wordsFor } from '../../korean/vocabulary';
 import { Choices, Icon, SmallButton } from '../../ui';
 
@@ -87,7 +87,9 @@ export function saidOption(text: string, options: readonly MoneyOption[]): Money
   if (options[0]?.isAnybodys) return undefined;
   // "간판 150 반 받음"
   const isSaid = said && !options[0]?.received && text.trimEnd().endsWith(` ${LABELS[said.kind]}`);
-  return isSaid && options.every(({ sum }) => sum === said.sum) ? said : certainMoney(text, options);
+  // A bill may have its VAT on top of what has come.
+  const isOneSum = options.every(({ sum }) => [sum, withVat(sum)].includes(said?.sum ?? 0));
+  return isSaid && isOneSum ? said : certainMoney(text, options);
 }
 
 interface MoneyChoiceProps {

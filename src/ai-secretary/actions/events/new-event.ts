@@ -44,6 +44,7 @@ import {
   say,
 } from '../../conversation';
 import { type IntentOf, intent } from '../../intent';
+import { tellAllOwed } from '../../language/ledger/refusals';
 import { isDay, isTime } from '../../language/values';
 import { NOT_SAVED_YET } from '../../money/booking';
 import { keepAnsweredNames } from '../../money/parties';
@@ -109,17 +110,14 @@ export const standsAlready = (job: CalendarEvent, question: string, button: Mess
 });
 
 function doubtAbout(
-  { title, date, amount }: ProposedEvent,
+  event: ProposedEvent,
   client: string,
   { mayPrice, priceBefore }: IntentOf<'create_event'>['params'],
 ): Doubt | undefined {
-  if (amount > 0 && billsOpenJobs(withoutClient(title, client), client))
+  const { title, date, amount } = event;
+  if (amount > 0 && billsOpenJobs(withoutClient(title, client), client, owedFor(event, client).total))
     return {
-      text: [
-        '📒 ',
-        bold(client),
-        `의 일은 하나씩 장부에 있고, 받을 돈은 모두 ${formatWon(claimOn(client).total)}입니다. 그 합계를 청구하시는 것이면 등록하지 않아도 됩니다. 다른 일이면 새로 등록해 주세요.`,
-      ],
+      text: ['📒 ', bold(client), tellAllOwed(client)],
     };
   const contract = noteOnContract(client, title, amount);
   if (contract) return { text: contract };

@@ -152,11 +152,11 @@ export const isForClient = ({ text, facts, party, isCustomer }: Reading, vendorN
   !/매입|입고/.test(text) &&
   (party.isSite || isCustomer?.(vendorName) === true);
 
-/** 선금, 계약금: paid before the work is done. Once that is billed, it is a payment like any other. */
+/** 선금, 계약금: paid before the work is done. Once that is billed, it is a payment like any other, and "계약금 440만 청구" is a bill. */
 function typeOf(kind: MoneyKind, { facts: { senses }, hasOpenSale }: Reading, vendorName: string): EntryType {
   const isAdvance =
     senses.has('advance') || ((senses.has('advanceOut') || senses.has('part')) && !hasOpenSale?.(vendorName));
-  if (!isAdvance) return ENTRY_TYPES[kind];
+  if (!isAdvance || kind === 'billed') return ENTRY_TYPES[kind];
   return isPaidOut(kind) ? 'prepaid_out' : 'prepaid_in';
 }
 

@@ -5,6 +5,7 @@ import type { MoneyKind } from '../../../books/titles/money';
 import { askedPart } from '../../../books/titles/payment-note';
 import { roleOf } from '../../../books/titles/payout';
 import type { PricedTitle } from '../../../books/titles/smart-title';
+import { isClaimed } from '../../../books/titles/spending';
 import { withoutSpans } from '../../../korean/text';
 import { likelihood } from '../../../korean/usage/usage';
 import type { Verb } from '../../../korean/verbs';
@@ -77,7 +78,8 @@ export function kindCalled(
     return isOfCustomer ? undefined : 'spent';
   if (has('payable')) return isMoved ? 'repaid' : 'spent';
   if ((has('sale') || did('sell')) && (!isMoved || has('paid'))) return has('paid') ? 'paid' : 'billed';
-  if (!has('advance', 'advanceOut', 'part') || askedPart(text) < 1) return undefined;
+  const isAsked = askedPart(text) < 1 || isClaimed(text, party.name);
+  if (!has('advance', 'advanceOut', 'part') || isAsked) return undefined;
   if (isMoved) return has('advance') && did('receive') ? 'received' : undefined;
   const income = has('advanceOut') ? 0 : likelihood('income', text);
   return income > 0.7 ? 'received' : income < 0.3 ? 'repaid' : undefined;

@@ -7,7 +7,12 @@ import { isOwed } from '../../../books/rules/claims/instalments';
 import { claimOn } from '../../../books/rules/ledger/ledgers';
 import { dayOfBill, dueDayIn } from '../../../books/titles/appointment';
 import { withDiscount } from '../../../books/titles/discount';
-import { type MoneyOption, moneyOptions, readMoney as readTitle } from '../../../books/titles/money';
+import {
+  asksForOpenMoney,
+  type MoneyOption,
+  moneyOptions,
+  readMoney as readTitle,
+} from '../../../books/titles/money';
 import { remindsOfMoney } from '../../../books/titles/money-to-come';
 import { withoutSum } from '../../../books/titles/named-sums';
 import { isByClient, isCostOwed, payoutIn, saysOwedByUs } from '../../../books/titles/payout';
@@ -56,6 +61,7 @@ import {
   ledgerRefusal,
   ONE_BY_ONE,
   stillToCome,
+  tellAllOwed,
 } from './refusals';
 import { readSettledParty } from './settled-party';
 
@@ -371,8 +377,14 @@ export function readMoney(said: Reading): ParsedIntent | undefined {
 
 /** 하늘카페에서 350만원 들어왔는데, 이실장 월급 280 보냈어: whatever else is told, the user knows what the sum is. */
 export function openMoney(reading: Reading): ParsedIntent | undefined {
-  const { facts, party, seesMoney } = reading;
+  const { text, facts, party, seesMoney } = reading;
   if (seesMoney === false || !(facts.amounts[0] || facts.verbs.some(isOfMoney)) || isAsking(reading))
     return undefined;
+  if (asksForOpenMoney(text, party.name))
+    return intent(
+      'explain_ledger',
+      { vendorName: party.name, isPurchase: false },
+      `📒 [${party.name}]${tellAllOwed(party.name)}`,
+    );
   return openCard(withNewParty(withNewPayee(reading)), optionsFor(reading, party.name));
 }

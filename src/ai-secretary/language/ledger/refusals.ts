@@ -1,6 +1,7 @@
 /** What the assistant books nothing for, and what it says instead. */
 
 import { isSupplier } from '../../../books/party/directory';
+import { claimOn } from '../../../books/rules/ledger/ledgers';
 import { withDiscount } from '../../../books/titles/discount';
 import {
   billsToLower,
@@ -13,6 +14,7 @@ import {
 } from '../../../books/titles/settled-debt';
 import { settlesContract } from '../../../books/titles/smart-title';
 import { howToBook } from '../../../calendar/automatics/notices';
+import { formatWon } from '../../../core/values/money';
 import { CARD_COMPANY_PAYS } from '../../../korean/bank-message';
 import { newSumIn } from '../../../korean/said-anew';
 import { likelihood } from '../../../korean/usage/usage';
@@ -146,6 +148,9 @@ export function stillToCome(reading: Reading): ParsedIntent {
     ? reminderOf(reading)
     : intent('explain_ledger', { vendorName: party.name, isPurchase: false }, STILL_TO_COME.reply);
 }
+/** Behind a client's name, for a bill that may be what he owes already. */
+export const tellAllOwed = (party: string) =>
+  `의 일은 하나씩 장부에 있고, 받을 돈은 모두 ${formatWon(claimOn(party).total)}입니다. 그 합계를 청구하시는 것이면 등록하지 않아도 됩니다. 다른 일이면 새로 등록해 주세요.`;
 const REFRAINED: Refusal = {
   // 어제 받은 거 안 적었더라 is to be written down.
   when: says(({ verb, mood, isNegated }) => isNegated && !(verb === 'add' && mood === 'done')),
