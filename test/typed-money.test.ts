@@ -87,14 +87,20 @@ test.each([
   ['한솔한의원 계약금 440만 청구', 'sales 한솔한의원 4840000, 0 paid'],
   ['한솔한의원 계약금 440만 세금계산서 발행', 'sales 한솔한의원 4840000, 0 paid'],
   ['한솔한의원 계약금 440만', 'collection 한솔한의원 0, 4400000 paid'],
+  ['한빛상사 간판 1.5백 계약금 50 받았다', 'sales 한빛상사 1500000, 500000 paid'],
+  ['한빛상사 졸업현수막 5m x 90', undefined],
+  ['한빛상사 간판 50만원 세 별도', 'sales 한빛상사 550000, 0 paid'],
+  ['한빛상사 간판수리 12만우너', 'sales 한빛상사 120000, 0 paid'],
+  ['배너거치대 떼온거 4만', 'purchase 미지정 매입처 40000, 40000 paid'],
+  ['박기사 주유 7만원 카드', 'purchase 미지정 매입처 70000, 70000 paid, VAT 6364'],
 ])('"%s" books: %s', async (text, booked) => {
   for (const [name, way] of Object.entries(WAYS)) {
     const before = openBooks();
     await way(text);
     const rows = state.events.flatMap(({ id }) => (before.has(id) ? [] : (findLedgerRow(id) ?? [])));
     const told = rows.map(
-      ({ voucherType, vendorName, totalAmount, receivedAmount }) =>
-        `${voucherType} ${vendorName} ${totalAmount}, ${receivedAmount} paid`,
+      ({ voucherType, vendorName, totalAmount, receivedAmount, vatAmount }) =>
+        `${voucherType} ${vendorName} ${totalAmount}, ${receivedAmount} paid${text.includes('주유') ? `, VAT ${vatAmount}` : ''}`,
     );
     expect(told, name).toEqual(booked ? [booked] : []);
   }

@@ -23,6 +23,8 @@ const FORMS = [
   String.raw`(?:${SIDE}\s?)?(?!\d\d,\d+${TIMES}\d\d(?!\d|,\d))${BARE_SIDE}${TIMES}${BARE_SIDE}(?:${TIMES}\d{1,5}(?!\d|\s?${COUNTER}))?(?:${LENGTH})?`,
   // 1.2m x 0.9m, 1.2x0.9m
   String.raw`(?:${SIDE}\s?)?${NUMBER}(?:${LENGTH})?${TIMES}${NUMBER}(?:${TIMES}${NUMBER})?${LENGTH}`,
+  // 5m x 90, where 5m x 10장 counts them
+  String.raw`${NUMBER}${LENGTH}${TIMES}(?:\d{2,3}|0\.\d+)(?!\d|\s?${COUNTER})`,
   // W900 x H600, 가로 900 세로 600, 높이 1200
   String.raw`${SIDE}\s?${NUMBER}(?:${LENGTH})?(?:(?:${TIMES}|\s+|\s*,\s*)${SIDE}\s?${NUMBER}(?:${LENGTH})?)*`,
   // 1780 1660, 500에 700

@@ -24,8 +24,8 @@ const GOES_ON = new RegExp(`^(?:${NUMERAL}|[만억])+(?:원|$)`);
 const BETWEEN_DIGITS = new RegExp(`${DIGIT}\\|${DIGIT}`);
 function isInNumber(word: string, at: number): boolean {
   const [before, behind] = [word.slice(0, at), word.slice(at)];
-  // 1,50,000원
-  if (/\d[.,]?$/.test(before) && /^\d/.test(behind)) return true;
+  // 1,50,000원, 12만우너
+  if ((/\d[.,]?$/.test(before) && /^\d/.test(behind)) || behind.startsWith('우너')) return true;
   return (
     IN_NUMBER.test(before) && GOES_ON.test(behind) && !BETWEEN_DIGITS.test(`${before.at(-1)}|${behind[0]}`)
   );

@@ -3,6 +3,7 @@
 import type { VatMode } from '../../core/types';
 import { CARD_COMPANY } from '../../korean/codes';
 import { readLength } from '../../korean/days';
+import { isOfVan } from '../../korean/own-costs';
 import { HIRED_PERSON, isAct, isTrade, isWorker, isWorkWord } from '../../korean/trade-words';
 import { isWordFor, wordsFor } from '../../korean/vocabulary';
 import { getPartyMasterConfig } from '../party/master';
@@ -39,7 +40,9 @@ export function isPaidForWork(party: string, name: string): boolean {
   const paid = words.findLast((word) => !COUNTS.test(word) && !readLength(word) && !isMeans(word)) ?? '';
   const isWork = !paid || [isTrade, isAct, isWorkWord].some((kind) => kind(paid)) || isHisWork(paid);
   const isOfWorker = isWork && (HIRED_PERSON.test(party) || /^[가-힣]씨$/.test(party));
-  return isOfWorker || isWages(name) || isWorker(paid) || words.some((word) => HIRED_PERSON.test(word));
+  // "박기사 주유" tells who has filled up the van.
+  const isHired = !isOfVan(name) && words.some((word) => HIRED_PERSON.test(word));
+  return isOfWorker || isWages(name) || isWorker(paid) || isHired;
 }
 
 const UNTAXED = new RegExp(

@@ -265,8 +265,8 @@ export const isCostNote = (event: CalendarEvent): boolean =>
 
 const BY_DAY = /(?<![가-힣])일당/;
 
-/** "주차딱지 4만원 냄" */
-const WAS_PAID = /[만천백\d]원?\s(?:냄|냈[가-힣]*)[\s.]*$/;
+/** "주차딱지 4만원 냄", "배너거치대 떼온거 4만" */
+const WAS_PAID = /[만천백\d]원?\s(?:냄|냈[가-힣]*)[\s.]*$|(?<![가-힣])(?:떼|사)온[거것]/;
 
 const IS_CLAIMED = /\d.*(?:청구|계산서\s?(?:발행|끊)|미수)(?:\s?완료|[함해했었음됨]\S*)?\s*$/;
 /** "도어락 2개 18만원 청구", "165만원 세금계산서 발행했어요", "간판값 12만원 안 줌": the client owes it, and nothing has come. */
@@ -448,13 +448,16 @@ export function likelierFirst<Option extends Money>(
 /** "래미안 1203호 폐기물 처리비 45만원" says where the work is: who lives behind a door is a customer, and sells nothing. */
 const isHome = (name: string) => /\d(?:동|호)실?$/.test(name) || residentOf(name) !== undefined;
 
+/** "박기사 주유": who has filled up the van was paid nothing for it. */
+const isDriver = (name: string, text: string) => isOfVan(text) && name.length < 4 && !isShop(name);
+
 /**
  * Who is paid for what a title names: the tiler of "성우타일 김민정님 타일 96만원", and not the customer whose tiles they are. Of "점심
  * 24000 카드" that isn't known.
  */
 export function payeeIn(title: string): string {
   const named = payoutIn(title)?.payee || namedPayee(title);
-  if (named || IS_GIVEN.test(title)) return named;
+  if (named || IS_GIVEN.test(title)) return isDriver(named, title) ? '' : named;
   const rest = collapseSpaces(wordsLeft(title, clientsIn(title)));
   // "수원 카페 폐기물 70만원" is for the job of 김영희(수원), and no café has carried it away.
   if (proposedClientsIn(title).some(({ name }) => !isSupplier(name))) return '';
@@ -466,6 +469,7 @@ export function payeeIn(title: string): string {
     // "다온분식 인건비 30만원": no shop is hired by the day.
     (isWages(title) && isShop(name)) ||
     /^(?:알바|일용)|현장$/.test(name) ||
+    isDriver(name, title) ||
     // 시청 주차, 국세청 부가세
     (isBill(title) && name.endsWith('청'));
   return isNobody ? '' : name;
@@ -484,7 +488,7 @@ export function paidFor(text: string, client: string): string {
   const isNamed = isOwed || IS_HANDED_OVER.test(text) || hasInvoice(text);
   const payee = client && !isNamed ? namedPayee(text) : payeeIn(text);
   // "대성식당 점심 2만원", "편의점 생수 3천원": nobody asks later who that was.
-  const isDriver = isOfVan(text) && payee.length < 4 && !isShop(payee);
-  const isNoName = isDriver || (!isOwed && (isMeal(text) || isRetailer(payee) || isAnyCrew(payee)));
+  const isNoName =
+    isDriver(payee, text) || (!isOwed && (isMeal(text) || isRetailer(payee) || isAnyCrew(payee)));
   return (!isNoName && payee) || client;
 }

@@ -9,7 +9,7 @@ export interface Vat extends Span<'vat'> {
   mode: VatMode;
 }
 
-const TAX = String.raw`(?:부가\s?가치세|부가세?|V\.?A\.?T\.?|세금|세액|TAX)(?:\s?\(?\s?10\s?%\s?\)?)?(?:은|는|이|가|도|를|까지)?`;
+const TAX = String.raw`(?:부가\s?가치세|부가세?|V\.?A\.?T\.?|세금|세액|세(?=\s?(?:별도|포함))|TAX)(?:\s?\(?\s?10\s?%\s?\)?)?(?:은|는|이|가|도|를|까지)?`;
 const SAID = String.raw`(?:${TAX}\s?[:：]?\s?)`;
 
 /** VAT별도금액, 부가세 추가됩니다, 부가세 별도야 */
