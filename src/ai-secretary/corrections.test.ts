@@ -189,6 +189,13 @@ test('the price of the whole job is no correction of its deposit', async () => {
   expect(state.events.map(({ amount }) => amount || 0).toSorted()).toEqual([0, 450_000]);
 });
 
+test('a contract that is called off takes no receipt of its deposit with it', async () => {
+  booksOf(aDocument('prepaid_in', 1_000_000, { party: '다솜공방', memo: '계약금' }));
+  announceAllRows();
+  for (const words of ['다솜공방 계약 취소됐어', '응']) await handleUserCommand(words);
+  expect(state.events[0]!.is_deleted).toBeFalsy();
+});
+
 test('where the words fit several entries, nothing is deleted before the user has chosen', async () => {
   for (const said of ['새봄약국 간판 40만원', '달님약국 썬팅 30만원', '약국 거 하나 취소됐어'])
     await enter(said);

@@ -64,10 +64,15 @@ export function chooseDelete({ params }: IntentOf<'delete_event'>): string | und
           )
         : undefined,
     );
-  const planned = events.filter((event) => !event.is_done && !isMoneyDocument(event));
-  const isOfPlan = isOnlyParty && !params.isAll && planned.length > 0;
+  const jobs = events.filter((event) => !isMoneyDocument(event));
+  const planned = jobs.filter((event) => !event.is_done);
+  const ofParty = planned[0] ? planned : jobs;
   // 하늘카페 입금 취소해줘: a payment that isn't there takes no job with it.
-  const found = params.isInBooks ? events.filter(isMoneyDocument) : isOfPlan ? planned : events;
+  const found = params.isInBooks
+    ? events.filter(isMoneyDocument)
+    : isOnlyParty && !params.isAll
+      ? ofParty
+      : events;
   const { vendorName = '' } = params;
   const bills = found.length || !vendorName || params.isInBooks ? [] : billsOffered('', vendorName);
   if (bills[0]) {

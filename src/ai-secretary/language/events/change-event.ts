@@ -74,8 +74,11 @@ export function readDeleteOrder(said: Reading): ParsedIntent | undefined {
   if (facts.amounts.length && facts.senses.has('paid')) return undefined;
   // 70만원짜리 50만원짜리 중에 50만원짜리는 취소됐어
   const sum = facts.amounts.findLast(({ end }) => end <= order.start) ?? facts.amounts[0];
-  const target = { ...targetOf(reading, facts, order), ...(sum && { sum: sum.value }) };
-  const { date, keyword, isLastCreated } = target;
+  const named = targetOf(reading, facts, order);
+  // 하늘카페 계약 취소됐어: their job, and not the deposit that they paid.
+  const keyword = named.keyword.replace(/(?<=\S)\s계약$/, '');
+  const target = { ...named, keyword, ...(sum && { sum: sum.value }) };
+  const { date, isLastCreated } = target;
   const entered = enteredIn(facts);
   // 어제 넣은 거: the day of the entry, and not that of the job.
   const isOfEntry = entered !== undefined && date !== '' && facts.days[0]!.end <= entered.start;
