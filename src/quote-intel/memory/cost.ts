@@ -6,12 +6,12 @@ import { splitVat } from '../../core/values/money';
 import { compactName } from '../../core/values/text';
 import { readText } from '../../korean/read';
 import { wordsLeft } from '../../korean/text';
-import { withUnits } from './measures';
+import { isOnlyFigures, withUnits } from './measures';
 import { type CleanSubcontractRecord, getCleanSubcontractRecords, hasRequestText } from './subcontract';
 
 /** What people say around a thing when they ask for its price or tell it. Any other word may be part of its name. */
 const TALK =
-  /^(?:안녕|사장|대표|실장|과장|부장|얼마|단가|가격|견적|비용|원가|문의|부탁|요청|알려|주세요|주실|가능|혹시|이거|이건|그건|제작|가공|재단|규격|사이즈|수량|두께|[은는이가요]$|이요|입니다|이에요|예요|네$|넵|넹|예$|감사|각각|씩|당$|정도)/;
+  /^(?:안녕|사장|대표|실장|과장|부장|얼마|단가|가격|견적|비용|원가|문의|부탁|요청|알려|주세요|주실|가능|혹시|이거|이건|그건|제작|가공|재단|규격|사이즈|수량|두께|[은는이가요]$|나[와오옵]|이요|입니다|이에요|예요|네$|넵|넹|예$|감사|각각|씩|당$|정도)/;
 
 interface Goods {
   words: string[];
@@ -64,7 +64,7 @@ function offered(record: CleanSubcontractRecord): Goods {
   return {
     words: answer.words.length ? answer.words : question.words,
     measures: answer.measures || question.measures,
-    cost: isListed ? answer.cost : both.cost,
+    cost: isOnlyFigures(cleanReply) ? 0 : isListed ? answer.cost : both.cost,
   };
 }
 

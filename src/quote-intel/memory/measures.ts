@@ -1,5 +1,5 @@
 /** Sizes, thicknesses and prices in what people write to each other. */
-import { type Amount, findAmounts } from '../../korean/money/amounts';
+import { findAmounts } from '../../korean/money/amounts';
 import { type Size as FoundSize, findSizes } from '../../korean/sizes';
 
 /** Millimetres, the shorter side first. */
@@ -31,11 +31,11 @@ export const withUnits = (reply: string) =>
     .replace(/(?<=\d\s*)[턴처](?!리)/g, '천')
     .replace(/(?<=\d만)(?=나[와오옵])/g, ' ');
 
-/** What a subcontractor means by "4십7만2천원" or "2민5처"; 0 when no price is read. "4,000" alone may be a length. */
+/** "4,000" or "1,200 1,500" may as well be a length. */
+export const isOnlyFigures = (reply: string) => /^[\d,.\s]+$/.test(reply);
+
+/** What a subcontractor means by "4십7만2천원" or "2민5처"; 0 when no price is read. */
 export function parseKoreanSubcontractPrice(reply: string): number {
-  if (isAboutFiles(reply)) return 0;
-  const text = withUnits(reply);
-  const isPrice = ({ isBare, value, role, per, start, end }: Amount) =>
-    !isBare && value > 0 && (role || per || /[천만억원언운워우₩]/.test(text.slice(start, end)));
-  return findAmounts(text).find(isPrice)?.value ?? 0;
+  if (isAboutFiles(reply) || isOnlyFigures(reply)) return 0;
+  return findAmounts(withUnits(reply)).find(({ isBare, value }) => !isBare && value > 0)?.value ?? 0;
 }

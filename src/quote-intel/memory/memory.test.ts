@@ -248,6 +248,8 @@ test.each([
   ['LED 3구 모듈', 1000],
   ['LED 1구 모듈', undefined],
   ['천 배너', undefined],
+  ['포맥스 3000x600', 120_000],
+  ['명패 300x100', undefined],
 ])('the cost of %s', (item, cost) => {
   const aCase = (request_context: string, vendor_reply: string) =>
     readCases([{ date: '2026-12-01', request_context, vendor_reply }])[0]!;
@@ -259,6 +261,8 @@ test.each([
       aCase('다보현판 500x700 3개 얼마예요?', '9만원입니다'),
       aCase('LED 3구 모듈 (수량 200)', '1,000원'),
       aCase('천 배너', 'm당 3,500원'),
+      aCase('포맥스 가로 3000*600 얼마예요?', '12만나와요'),
+      aCase('명패 사이즈 300*100 얼마예요?', '4,000'),
     ],
   );
   expect(costOf(item)?.cost).toBe(cost);
