@@ -204,7 +204,11 @@ export function buildPrintContext(request: ReportRequest, all: Ledger): ErpPrint
   };
   const later = vendor ? [...others.values()].filter((row) => !isCarried(row)) : [];
   let shownBalance = listed.at(-1)?._runBal ?? balance;
-  const since = paymentsSince(later, isOtherStatement).map((row) => {
+  const unneeded = new Set<string>();
+  const since = paymentsSince(later, isOtherStatement).flatMap((row) => {
+    // Whoever had paid ahead by the end of the period is asked for nothing: what came later is for later work.
+    if (scope !== 'selected' && balance <= 0 && moneyIn(row) > 0) unneeded.add(row.rawEvent.id);
+    if (unneeded.has(row.rawEvent.id)) return [];
     balance -= row._chronoDeductAmt;
     shownBalance -= row._chronoDeductAmt;
     return { ...row, _runBal: shownBalance };

@@ -106,6 +106,24 @@ describe('the context', () => {
     ]);
   });
 
+  test.each(['2026-03-05', '2026-03-25'])(
+    'a month ends with the deposit for work of %s, whatever was paid since',
+    (date) => {
+      booksOf(
+        aDocument('sales', 55_000, { date: '2026-02-05' }),
+        aDocument('sales', 4_840_000, { id: 'next', date }),
+        withLedgerData(aDocument('collection', 2_000_000, { date: '2026-02-10' }), { paysFor: 'next' }),
+      );
+      // Of this, some is given back again.
+      const money = { refunds: [{ date: '2026-03-08', sum: 10_000 }] };
+      applyRows(
+        bookDocument(withLedgerData(aDocument('collection', 2_000_000, { date: '2026-03-03' }), money)).rows,
+      );
+      const { since, credit } = contextOf({ startDate: '2026-02-01', endDate: '2026-02-28' });
+      expect([since, credit]).toEqual([[], 1_945_000]);
+    },
+  );
+
   test.each<[string, () => CalendarEvent[], owed: number]>([
     [
       'for returned goods',
