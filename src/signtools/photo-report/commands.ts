@@ -92,7 +92,7 @@ async function reportOn(
 
 /** The photos that the job had when they came into the report. */
 const photosOfJob = observable('');
-holds([jobOfReport.keep, photosOfJob.keep]);
+holds([jobOfReport.keep, photosOfJob.keep], { storedAs: 'job-of-report' });
 const photosIn = (event: CalendarEvent) => sitePhotosOf(event).map(pictureKey).join();
 
 export const onSelectPhotoReportEvent = command(

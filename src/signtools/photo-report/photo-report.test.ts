@@ -125,6 +125,9 @@ test('a job fills the report, and takes what came from it along when another one
   await page.getByLabel('사진 설명').first().fill('낡은 어닝');
   await page.fill('#pr-location', '후문');
   await run(page, 'closePhotoReportModal');
+  // A phone may have ended the page meanwhile.
+  await reload(page);
+  await expect.poll(() => run(page, 'unsavedWork')).toEqual(['사진대지']);
   await run(page, 'openPhotoReportModal', withPhotos.id);
   expect(await page.getByLabel('사진 설명').first().inputValue()).toBe('낡은 어닝');
   expect(await page.inputValue('#pr-location')).toBe('후문');
