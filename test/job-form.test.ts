@@ -2,9 +2,11 @@
 
 import { expect, test, vi } from 'vitest';
 import { writtenDays } from '../src/books/recurrence';
+import { getLedgerData } from '../src/books/rules/classify';
 import { computePartySignedBalance, getPartyLedger } from '../src/books/rules/ledger/ledgers';
 import { bookDocument } from '../src/books/rules/settlement/booking';
 import { paymentsOf } from '../src/books/rules/settlement/part-payments';
+import { titleWithSpaces } from '../src/books/titles/smart-title';
 import { duplicateEvent, toggleEventPaymentPaid } from '../src/calendar/actions/quick-actions';
 import { otherClientInTitle } from '../src/calendar/automatics/client-in-title';
 import { takePastPrice } from '../src/calendar/automatics/event-form';
@@ -13,7 +15,7 @@ import { carryOverEventToToday } from '../src/calendar/day-panel/overdue';
 import { eventDraft, onEventPaymentStatusChange, setStartDate } from '../src/calendar/event-modal/draft';
 import { applyClientAutoFill } from '../src/calendar/event-modal/open';
 import { saveEventFromModal } from '../src/calendar/event-modal/save';
-import { quickEvent } from '../src/calendar/phone/quick-add';
+import { openMoneyIn, quickEvent, saveMobileQuickEvent } from '../src/calendar/phone/quick-add';
 import { pickForTitle } from '../src/calendar/quote-panel/item-choice';
 import {
   addQuoteItemRow,
@@ -28,7 +30,7 @@ import type { CalendarEvent } from '../src/core/types';
 import { addDays, today } from '../src/core/values/dates';
 import type { QuoteItemCandidate } from '../src/smartinput/history/item-candidates';
 import { openModals } from '../src/ui/modal/modal-stack';
-import { aClient, anEvent } from './fixtures';
+import { aClient, anEvent, aUser } from './fixtures';
 import { facts, openJob } from './job-form';
 import { aDocument, applyRows, booksOf } from './ledger';
 
@@ -669,3 +671,47 @@ test('what a title tells besides its first matter has a form of its own', async 
     { client_name: '새봄상사', start_date: today(), amount: 50_000, payment_status: 'unpaid' },
   ]);
 });
+
+test.each([
+  ['채널문자 시안', ''],
+  ['하늘카페 유리시트지 5만원', '유리시트지'],
+  ['하늘카페 채널문자 50만원 입금', '채널문자'],
+])('"%s" is stored as it was typed, in the form and on the phone', async (title, item) => {
+  const stored = () =>
+    state.events.map((job) => [job.title, ...getLedgerData(job).items.map(({ name }) => name)]);
+  openJob();
+  eventDraft.set({ title });
+  await saveEventFromModal();
+  const asTyped = [[title, ...(item ? [item] : [])]];
+  expect(stored()).toEqual(asTyped);
+  booksOf();
+  await saveMobileQuickEvent(titleWithSpaces(title), undefined, undefined, title);
+  expect(stored()).toEqual(asTyped);
+});
+
+test.each([
+  ['대성현장 철거 토욜 7시', '대성', '07:00'],
+  ['새봄상사 작업 목욜밤 10시', '새봄상사', '22:00'],
+  ['카센터 엔진오일 교환 3시', '', '15:00'],
+  ['국세청 부가세 신고 마감 3시', '', '15:00'],
+  ['을지공방 철거 3시', '을지공방', '15:00'],
+])('"%s" is for "%s" at %s, in the form and on the phone', (title, client, time) => {
+  openJob();
+  eventDraft.set({ title });
+  expect(eventDraft.get()).toMatchObject({ client, startTime: time });
+  expect(quickEvent(titleWithSpaces(title))).toMatchObject({ client_name: client, start_time: time });
+});
+
+test.each(['이준호 15만원', '카센터 12만원', '철물점 3만원'])(
+  '"%s" is first asked about as a cost',
+  (title) => {
+    state.users = [aUser({ name: '이준호' })];
+    openJob();
+    eventDraft.set({ title });
+    expect(eventDraft.get().amount).toBe(0);
+    expect([openMoney(eventDraft.get())[0], openMoneyIn(title)[0]]).toMatchObject([
+      { kind: 'spent' },
+      { kind: 'spent' },
+    ]);
+  },
+);

@@ -1380,3 +1380,21 @@ test('a job keeps its kind when it is given a price', async () => {
   await handleUserCommand('응');
   expect(findRow('cal_events', job.id)).toMatchObject({ amount: 230_000, category: '디자인/시안' });
 });
+
+test.each([
+  ['내일 부가세 신고 잊지말기', '부가세 신고'],
+  ['내일 광고 잊지말기', '광고'],
+])('"%s" reminds of "%s"', async (said, title) => {
+  await handleUserCommand(said);
+  await handleUserCommand('응');
+  expect(state.events.map((job) => job.title)).toContain(title);
+});
+
+test('a job keeps its words as they were typed, and is found by them', async () => {
+  await handleUserCommand(`내일 ${PARTY} 채널문자시공 일정 잡아줘`);
+  await handleUserCommand('응');
+  expect(state.events.map(({ title }) => title)).toContain(`${PARTY} 채널문자시공`);
+  await handleUserCommand('채널문자시공 취소해줘');
+  await handleUserCommand('응');
+  expect(state.events.find(({ title }) => title.includes('채널문자'))).toMatchObject({ is_deleted: true });
+});

@@ -20,6 +20,7 @@ import { say } from './conversation';
 import type { ActionName, IntentOf, ParsedIntent } from './intent';
 import { NO_RIGHT } from './money/booking';
 import { canAccessFinanceForAi } from './money/rights';
+import { inTypedWords } from './typed-words';
 
 /** Answers with a summary for the history; without one, the intent's reply stands there. */
 type Action<Name extends ActionName> = (
@@ -86,7 +87,8 @@ const REFUSALS: Partial<Record<ActionName, string>> = {
 /** Answers with a summary for the conversation's history, or nothing. */
 export const executeParsedIntent = command(
   'executeParsedIntent',
-  async (intent: ParsedIntent): Promise<string | undefined> => {
+  async (order: ParsedIntent): Promise<string | undefined> => {
+    const intent = inTypedWords(order);
     if (intent.action === 'save_memory') return saveFact(intent);
     const memory = intent.memory ? memoryBlocks(intent.memory) : [];
     if (intent.action === 'none') return answer(intent, memory);

@@ -69,6 +69,8 @@ export function withSpaces(text: string, today: string, names: readonly string[]
   const spaced = text.replace(JOINED, (word, start: number) => {
     from += text.slice(read, start).replace(/\s/g, '').length;
     read = start;
+    // 대성현장 is 대성's site.
+    if (word.endsWith('현장') && names.includes(word.slice(0, -2))) return `${word.slice(0, -2)} 현장`;
     const sure = word.length > LONG ? LIKELY : SURE;
     const isApart = (at: number) => likelyApart(joined, from + at) > sure;
     const places = Array.from({ length: word.length - 1 }, (_, at) => at + 1)
@@ -109,4 +111,20 @@ export function withSpaces(text: string, today: string, names: readonly string[]
     });
   });
   return spaced.replace(OFTEN_JOINED, ' ');
+}
+
+/**
+ * Words that were taken from a text with its spaces put in, as they were typed: those spaces help to understand, and are never saved. Of
+ * several texts, what stands first in them holds.
+ */
+export function asTyped(words: string, typed: string): string {
+  const text = typed.replace(/\s+/g, ' ');
+  return words.replace(/\S+(?: \S+)+/g, (phrase) =>
+    phrase.split(' ').reduce((said, word) => {
+      const last = said.slice(said.lastIndexOf(' ') + 1);
+      const [joined, apart] = [`${last}${word}`, `${last} ${word}`].map((form) => text.indexOf(form));
+      const isJoined = joined! >= 0 && (apart! < 0 || joined! < apart!);
+      return said + (isJoined ? '' : ' ') + word;
+    }),
+  );
 }

@@ -50,7 +50,7 @@ export const isAct = (word: string) => ACT.test(word);
 
 /** 철물점, 대리점: a shop by what it sells, and no branch of whoever stands before it. */
 export const SHOP_OF_GOODS = '(?:안경|편의|문구|정육|음식|전문|판매|대리|잡화|가구|양복|제과|철물|백화)점';
-const RETAILERS = '다이소|이마트|홈플러스|롯데마트|코스트코|쿠팡|편의점|문구점';
+const RETAILERS = '다이소|이마트|홈플러스|롯데마트|코스트코|쿠팡|편의점|문구점|카센터';
 /** Nobody buys there on credit. */
 export const isRetailer = (name: string) => new RegExp(`^(?:${RETAILERS})`).test(name);
 const SUPPLIER = new RegExp(

@@ -196,7 +196,9 @@ const LOWERED_TO = /(?<=\d\S*으로\s)깎아?\s?\S+/;
 
 /** 잔금 받았는데 깜빡했다, 배너 줬는데 안 적었네 5만원: that it isn't entered yet says to enter it. */
 const NOT_ENTERED =
-  /^(.*\S(?:는데|지만|고))\s(?:(?:아직|깜[빡박]하고|까먹고)\s)?(?:(?:안|못)\s?(?:적|올[리렸]|등록|기록|입력)[^\s?]*|(?:깜[빡박]|까먹|잊)[^\s?]*)(?=\s\d|[.!~]*$)/;
+  /^(.*\S(?:는데|지만|고))\s(?:(?:아직|깜[빡박]하고|까먹고)\s)?(?:(?:안|못)\s?(?:적|올[리렸]|등록|기록|입력)[^\s?]*|(?:깜[빡박]|까먹|잊)(?!하?지)[^\s?]*)(?=\s\d|[.!~]*$)/;
+/** 받고, and beside a sum 점심 먹고 as well; but 부가세 신고 and 광고 are no verbs. */
+const endsInNoun = (told: string) => told.endsWith('고') && findVerbs(told).at(-1)?.end !== told.length;
 
 /** 하늘카페에서 200 들어온 거 넣어줘, 15만원 줬어 그것도 적어줘: what is to be entered is told. */
 const ENTER = String.raw`(?:(?:장부|거래내역|원장)에\s)?(?:넣어|적어|올려|써|(?:기록|등록|기입|입력)해?)\s?(?:줘|주세요|놔|둬)\S*$`;
@@ -232,7 +234,9 @@ export function readSentence(said: string, surroundings: Surroundings): Reading 
     .replace(COLLECTS_HERE, '에')
     .replace(WAS_ORDERED, '해달래')
     .replace(LOWERED_TO, '바꿔줘')
-    .replace(NOT_ENTERED, (_, told: string) => saidInFull(told))
+    .replace(NOT_ENTERED, (said, told: string, _at, whole: string) =>
+      endsInNoun(told) && !findAmounts(whole)[0] ? said : saidInFull(told),
+    )
     .replace(TO_SORT, '기록해')
     .replace(THAT_TOO, '')
     .replace(TO_ENTER, asTold)

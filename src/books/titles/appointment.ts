@@ -10,7 +10,7 @@ import { findParties } from '../../korean/names/parties';
 import { isBill } from '../../korean/own-costs';
 import { withoutTakenBack } from '../../korean/said-anew';
 import type { Span } from '../../korean/span';
-import { collapseSpaces, wordsLeft } from '../../korean/text';
+import { collapseSpaces, withoutSpans, wordsLeft } from '../../korean/text';
 import { findTimes, type TimeSpan } from '../../korean/times';
 import { DAYS_IN_WORDS, isProductOrSpecWord, isWorkWord, saysHow } from '../../korean/trade-words';
 import { COUNTER } from '../../korean/units';
@@ -108,8 +108,11 @@ export function appointmentIn(
   said = today(),
   looking?: 'ahead',
 ): { days: DaySpan[]; times: TimeSpan[] } {
-  const times = findTimes(title).filter(({ start, end }) => !PART_OF_NAME.test(title.slice(start, end)));
   const found = findDays(title, { today: said, looking });
+  // 목욜밤 10시
+  const times = findTimes(withoutSpans(title, found)).filter(
+    ({ start, end }) => !PART_OF_NAME.test(title.slice(start, end)),
+  );
   const isReminder = remindsOfMoney(title, said);
   const days = (isReminder ? daysToRemind(found, said) : found).filter(
     (day) => isAppointment(title, day) && (isReminder || !isPayday(title, day)),

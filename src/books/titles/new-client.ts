@@ -7,6 +7,7 @@ import { endsInConsonant } from '../../core/values/hangul';
 import { TITLE_TAG } from '../../korean/chat-message';
 import { BANK } from '../../korean/codes';
 import { findDays } from '../../korean/days';
+import { COUNT } from '../../korean/money/numerals';
 import { districtsBefore, isDistrict } from '../../korean/names/districts';
 import { isPractice, withoutLegalForm } from '../../korean/names/parties';
 import {
@@ -47,6 +48,7 @@ import {
   withNamesJoined,
   withoutEffort,
 } from '../../korean/trade-words';
+import { COUNTER } from '../../korean/units';
 import { likelyNames } from '../../korean/usage/usage';
 import { endsClause, findVerbs, isPredicate, saysWhich } from '../../korean/verbs';
 import { isWordFor, wordsFor } from '../../korean/vocabulary';
@@ -234,6 +236,8 @@ const isCalledByRank = (called: string) =>
   !isOfTrade(called.slice(0, -2));
 /** 꼬마손님, 시청사거리, 마을회의 */
 const NAMES_NOBODY = /(?:손님|[사삼오]거리|로터리|공원|광장|회의)$/;
+/** 두건, 세장 */
+const IS_COUNT = new RegExp(`^(?:${COUNT})${COUNTER}$`);
 /** What is known of a word, in favour of a name or against one: as likelihoods are counted, by the logarithm of its odds. */
 function knownOf(word: string): number {
   const called = withoutParticle(word);
@@ -242,7 +246,7 @@ function knownOf(word: string): number {
   if (hasForm || isCalledByRank(called) || (/^\d+\D+$/.test(called) && IS_FIRM.test(called))) return 5;
   // 커피, 국밥, and the 상부장, which is a cupboard
   const isKind = isAnyShop(called) && called.length > 1;
-  const isNone = saysHow(called) || isPlace(called) || NAMES_NOBODY.test(called);
+  const isNone = saysHow(called) || isPlace(called) || NAMES_NOBODY.test(called) || IS_COUNT.test(called);
   if (!called.replace(DWELLING, '') || (isKind && isMeal(called)) || isNone) return -7;
   if (isSupply(called)) return -3.5;
   if (isKind && !isSupplyShop(called)) return 0;
@@ -306,9 +310,10 @@ const wordsWithOdds = readOnce((text: string, day: string): readonly Candidate[]
   const isAddressed = (at: number) =>
     /^(?:씨|님|고객님)/.test(said[at + 1] ?? '') ||
     (said[at]!.length > 1 && /^(?:알바생?|직원)$/.test(said[at - 1] ?? ''));
-  // 박실장 연차: who works for the firm is none of its customers.
+  // 박실장 연차, 이준호 휴가: who works for the firm is none of its customers.
   const isColleague = (at: number) =>
-    SAYS_DAY_OFF.test(text) && (isCalledByRank(said[at]!) || CALLED.test(said[at]!));
+    SAYS_DAY_OFF.test(text) &&
+    [isCalledByRank, isFullName, (word: string) => CALLED.test(word)].some((isPerson) => isPerson(said[at]!));
   const known = (at: number) => (isShopCalled(at) ? 5 : knownOf(said[at]!)) + (isAddressed(at) ? 3 : 0);
   return words.map((one, at) => ({
     ...one,

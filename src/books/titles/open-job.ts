@@ -8,7 +8,7 @@ import { isOwed } from '../rules/claims/instalments';
 import { claimOn } from '../rules/ledger/ledgers';
 import { contractOf } from './contracts';
 import { namesGoods } from './priced-parts';
-import type { PricedTitle } from './smart-title';
+import { type PricedTitle, titleWithSpaces } from './smart-title';
 
 /** "간판" and "욕실공사" may mean the open 돌출간판 and 욕실 리모델링, "간판 시트" is more than that, and "간판 교체하고" isn't. */
 const mayBeSameWork = (name: string, open: string) =>
@@ -47,7 +47,7 @@ export function isOfOpenJob(parse: PricedTitle): boolean {
   const { open, later, total } = claimOn(vendorName);
   if (!vendorName || (!open[0] && !later[0])) return false;
   // "45만원 중 20만원 입금": more likely of what he owes than of a sale of today.
-  if (receipt !== undefined && !items.some(({ name }) => namesGoods(name))) return true;
+  if (receipt !== undefined && !items.some(({ name }) => namesGoods(titleWithSpaces(name)))) return true;
   if (parse.changesOrder) return true;
   const sums = sumsOf(parse);
   // "셔터 공사비 반만 들어왔어 90만원": of a bill that is twice as much

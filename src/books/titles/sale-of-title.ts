@@ -6,6 +6,7 @@ import { hasFinancePermission } from '../../core/user/rights';
 import { withVat } from '../../core/values/money';
 import { type Amount, findAmounts } from '../../korean/money/amounts';
 import { partNamedIn } from '../../korean/money/breakdowns';
+import { asTyped } from '../../korean/spacing';
 import { collapseSpaces } from '../../korean/text';
 import { usualVatMode } from '../documents/carry-over';
 import { DEFAULT_SPEC, getQuoteVatBreakdown, priceDocument, sumOfItems } from '../documents/totals';
@@ -28,6 +29,7 @@ import {
   type PricedTitle,
   parseScheduleSmartTitle,
   type SmartTitleParse,
+  titleWithSpaces,
   withoutMoneyNotes,
   workInTitle,
 } from './smart-title';
@@ -73,12 +75,18 @@ function withTitleClient(event: CalendarEvent): CalendarEvent {
 }
 
 /** What the papers call the work, without its client and its price: another one may have been agreed on since. */
-function wholeWork(
+const wholeWork = (
   title: string | undefined,
   client: CalendarEvent['client_name'],
   ...sums: (number | null | undefined)[]
+): string => asTyped(workOfAll(titleWithSpaces(title ?? ''), client, sums), title ?? '');
+
+function workOfAll(
+  title: string,
+  client: CalendarEvent['client_name'],
+  sums: readonly (number | null | undefined)[],
 ): string {
-  const typed = collapseSpaces(withoutCopyMark(title ?? ''));
+  const typed = collapseSpaces(withoutCopyMark(title));
   const all = workInTitle(typed);
   const own = tidy(withoutClient(all, client ?? ''));
   const unpriced = withoutSum(withoutMoneyNotes(own || all), sums.map(toNumber));

@@ -346,6 +346,9 @@ function partedByParties(text: string, parties: readonly Named[]): string[] {
     !namesGoods(ahead) &&
     (!ownVerbs(ahead).some(isOfMoney) || within(verbs, first.end)[0]);
   const lead = isAnnounced ? sayDay : ahead.replace(OF_EACH, '');
+  // 간판 100만원 | 이준호 일당 15만원 지급: what is paid to one says nothing of another's bill.
+  const isPaidOut = likelihood('income', text.slice(last)) < 0.1;
+  const isOwnBill = (told: string) => isPaidOut && namesGoods(told) && likelihood('income', told) > 0.9;
   const isNamed = (start: number) => parties.some((party) => party.start === start);
   if (isAnnounced || starts.slice(1).every(isNamed)) starts[0] = first.start;
   // 하늘카페는 내일로 미루고 미소치과는 취소: ordered, as long as nothing says that it is done.
@@ -390,7 +393,8 @@ function partedByParties(text: string, parties: readonly Named[]): string[] {
       within(days, at ? start : 0, end).some(({ from }) => from > today()) &&
       isOfTrade(told.split(' ').at(-1)!) &&
       !verbs.some((verb) => verb.verb !== 'finish' && changesJob(verb));
-    if (!isShared && (isPlanned || (own[0] && ending.length > 2))) return told;
+    if (!isShared && (isPlanned || (own[0] && ending.length > 2) || (sums[1] && isOwnBill(told))))
+      return told;
     const isNameLast = within(parties, start, end)[0]!.end >= start + said.length;
     const borrowed = ofAll(told.slice(whole.length - said.length), isNameLast);
     const behind = /[가-힣]/.test(borrowed) ? borrowed : '';

@@ -11,7 +11,8 @@ import { withoutSums } from '../../korean/money/hidden-sums';
 import { billIn } from '../../korean/own-costs';
 import { ownVerbs } from '../../korean/own-verbs';
 import { type Found, readText } from '../../korean/read';
-import { withSpaces } from '../../korean/spacing';
+import { isTooLong } from '../../korean/read-once';
+import { asTyped, withSpaces } from '../../korean/spacing';
 import type { Span } from '../../korean/span';
 import { wordsLeft } from '../../korean/text';
 import { isMaterial } from '../../korean/trade-words';
@@ -110,6 +111,7 @@ export type SmartTitleParse = PricedTitle | { hasPrice: false };
 export const LEADING_TAGS = new RegExp(`^(?:${TITLE_TAG})+`);
 /** "금욜에준대", "계약금30 받았어" with the spaces that were left out */
 export function titleWithSpaces(title: string): string {
+  if (isTooLong(title)) return title;
   const [tags = ''] = LEADING_TAGS.exec(title) ?? [];
   return tags + withSpaces(title.slice(tags.length), today(), partyNames());
 }
@@ -395,8 +397,9 @@ function paymentIn(title: string, tags: string, job: string, prices: Prices, pri
 /** Reads client, items and VAT mode from a title such as "하늘카페 현수막 600x900 2개 3만원 부가세별도". */
 export const parseScheduleSmartTitle = command(
   'parseScheduleSmartTitle',
-  (title: string, explicitClient = '', { ignoreExplicitClient = false } = {}): SmartTitleParse => {
+  (typed: string, explicitClient = '', { ignoreExplicitClient = false } = {}): SmartTitleParse => {
     const NO_PRICE = { hasPrice: false } as const;
+    const title = titleWithSpaces(typed);
     const chosen = ignoreExplicitClient ? '' : explicitClient;
     const { tags, order } = orderIn(title) ?? { tags: '', order: '' };
     const job = withoutAppointment(order);
@@ -416,7 +419,7 @@ export const parseScheduleSmartTitle = command(
       ...(vendor.open && { openClient: vendor.open }),
       vatHint: prices.vatHint || (isWholePrice ? vatModeOfWhole(vendor.name) : ''),
       rawSupplySum,
-      items,
+      items: items.map((item) => ({ ...item, name: asTyped(item.name, typed) })),
       ...paid,
       ...(!paid.isPayment && isNameAlone(prices, calledIn(vendor)) && { isNameAlone: true }),
       ...(changesOrder(title) && { changesOrder: true }),

@@ -1,5 +1,6 @@
 /** What the firm itself spends: whether a text seems to tell of it, who is paid, and when a title names no price for a customer. */
 import type { CalendarEvent } from '../../core/types';
+import { isMember } from '../../core/user/roles';
 import { addDays, today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import { type Amount, findAmounts, hasSum } from '../../korean/money/amounts';
@@ -36,7 +37,7 @@ import { toWon } from '../rules/amounts';
 import { isOwed } from '../rules/claims/instalments';
 import { isPurchaseStatementEvent } from '../rules/classify';
 import { claimOn, getPartyLedger } from '../rules/ledger/ledgers';
-import { guessNewClient, isShop, namedIn, SIGN, soundsLikeCustomer } from './new-client';
+import { guessNewClient, isAnyShop, isShop, namedIn, SIGN, soundsLikeCustomer } from './new-client';
 import { hasInvoice, hasNote } from './payment-note';
 import {
   IS_GIVEN,
@@ -221,10 +222,15 @@ function newCustomerIn(text: string): string {
   return (isHisPlace || soundsLikeCustomer(name)) && !isDealer(name) && !isFirmKind(name) ? name : '';
 }
 
+/** "이준호 15만원", "카센터 12만원": without any work, whoever works here and a shop without a name are rather paid. */
+const isPaidAlone = (name: string, goods: string) =>
+  name !== '' && !namesGoods(goods) && (isMember(name) || (isAnyShop(name) && !resolveParty(name).exists));
+
 /** In doubt it may be: then the user says so with a tap. */
 export function isSpentByFirm(title: TitleOfSum): boolean {
   const { client, work, text, typed, isClientKnown } = title;
   const goods = withoutClient(work, client);
+  if (isPaidAlone(client, goods)) return true;
   if (isOfFirm(title) || MAY_BE_PAID.test(client) || isBehindOther(typed, client)) return true;
   // "소라식당 물 새는거 잡아드림 8만" was no meal.
   if (!tellsOfWork(text) && mayBeTheirs(client, goods, text)) return true;
@@ -336,7 +342,9 @@ const UNLIKELY = 0.1;
 /** How likely a client pays this money: by how people write, by what is certain of the words and by what the books know of the party. */
 function incomeWith(text: string, party: string): number {
   const isKnown = resolveParty(party).exists && party.startsWith(shopNamedIn(text));
-  const isOurs = (isKnown && isOnlySupplier(party)) || paysWorker(text, party) || namesSeller(text, party);
+  const isMembers = isMember(party) && !namesGoods(withoutClient(text, party));
+  const isOurs =
+    (isKnown && isOnlySupplier(party)) || isMembers || paysWorker(text, party) || namesSeller(text, party);
   if (isOurs) return likelihood('income', text, -KNOWN);
   const known = party ? '' : knownAmong(text);
   const named = party || known || newCustomerIn(text);

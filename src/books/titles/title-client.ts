@@ -1,3 +1,4 @@
+import { isMember } from '../../core/user/roles';
 import { orderInMessage } from '../../korean/chat';
 import { hasSum } from '../../korean/money/amounts';
 import { isAboutWork } from '../../korean/names/beside-name';
@@ -18,6 +19,7 @@ import {
   withoutAddressee,
   withSpacedDoors,
 } from '../../korean/names/residents';
+import { isBill } from '../../korean/own-costs';
 import { collapseSpaces, withoutSpans, wordsLeft } from '../../korean/text';
 import {
   FIRM_KIND,
@@ -190,8 +192,12 @@ export function clientOfVisit(typed: string): TitleClient {
     return { name: '', exists: false, open: open ?? newClient(name).open };
   }
   const name = guessNewClient(title);
-  // "철물점 자재 찾기": no job is done for whoever only sells.
-  return newClient(isAnyShop(name) && isSupplyShop(name) ? '' : name);
+  // "철물점 자재 찾기", "카센터 엔진오일 교환", "이준호 출장": no job is done for whoever only sells, or works here.
+  const isNoClient =
+    (isAnyShop(name) && isSupplyShop(name)) ||
+    (!hasSum(title) && isBill(withoutClient(title, name))) ||
+    isMember(name);
+  return newClient(isNoClient ? '' : name);
 }
 export const visitedClientIn = (title: string): string => clientOfVisit(title).name;
 

@@ -36,7 +36,7 @@ function given(): Given {
     opened: withWork(opened),
     source: eventAsOpened.get() ?? sourceOfForm(),
     rowsIn: form.vatMode,
-    read: readOnce(),
+    read: readOnce(`${form.title}\n${opened.title}`),
     originOf: (key) => (isFilled(key) ? 'initial' : eventDraft.originOf(key)),
   };
 }

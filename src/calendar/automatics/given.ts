@@ -13,6 +13,7 @@ import type { CalendarEvent, VatMode } from '../../core/types';
 import { holds } from '../../core/user/desk';
 import { findAmounts } from '../../korean/money/amounts';
 import { isTooLong } from '../../korean/read-once';
+import { asTyped } from '../../korean/spacing';
 import type { PastPriceMatch } from '../../smartinput/history/past-price';
 import { observable } from '../../ui';
 import { eventDraft } from '../event-modal/draft';
@@ -65,11 +66,17 @@ export interface Given extends Choices {
 
 type TitleReader = (title: string, client?: string) => SmartTitleParse;
 
-export function readOnce(): TitleReader {
+const withTypedItems = (parse: SmartTitleParse, typed: string): SmartTitleParse =>
+  parse.hasPrice
+    ? { ...parse, items: parse.items.map((item) => ({ ...item, name: asTyped(item.name, typed) })) }
+    : parse;
+
+/** Its items are called as in `typed`, where no spaces were put in. */
+export function readOnce(typed: string): TitleReader {
   const read = new Map<string, SmartTitleParse>();
   return (title, client = '') => {
     const key = `${client}\n${title}`;
-    const parse = read.get(key) ?? parseScheduleSmartTitle(title, client);
+    const parse = read.get(key) ?? withTypedItems(parseScheduleSmartTitle(title, client), typed);
     read.set(key, parse);
     return parse;
   };

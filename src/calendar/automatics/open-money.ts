@@ -16,7 +16,12 @@ import {
 import { nameOfMoney, namesAdvance } from '../../books/titles/money-name';
 import { isCostOwed, isPayableLater, mayBePaid, saysOwedByUs } from '../../books/titles/payout';
 import { isPromiseKept } from '../../books/titles/promised';
-import { parseScheduleSmartTitle, receivedOf, saysCalledOff } from '../../books/titles/smart-title';
+import {
+  parseScheduleSmartTitle,
+  receivedOf,
+  saysCalledOff,
+  titleWithSpaces,
+} from '../../books/titles/smart-title';
 import { namesOnlyCost, payeeIn } from '../../books/titles/spending';
 import { knownClientIn, withoutNames } from '../../books/titles/title-client';
 import { callCommand } from '../../core/command';
@@ -132,7 +137,7 @@ export function voucherOf({ kind, party, sum, bill }: MoneyOption, day: string) 
   };
 }
 
-const namesWork = (title: string) => withoutNames(title).split(' ').some(isWorkWord);
+const namesWork = (title: string) => withoutNames(titleWithSpaces(title)).split(' ').some(isWorkWord);
 
 /** "하늘카페 6만원 입금" is done with its voucher; whoever also wrote 설치 has that to tick off himself. */
 const isOnlyPayment = ({ title, amount, endDate }: EventForm) =>
@@ -175,7 +180,8 @@ export function paymentOfForm(form: EventForm): MoneyOption | undefined {
   const { title, amount, paidAmount } = form;
   const isPlanned = !amount && !paidAmount && title !== openedForm.get().title;
   if (!isPaymentAlone(form) && !isPlanned) return undefined;
-  const payment = certainPayment(title, openMoney(form));
+  const said = titleWithSpaces(title);
+  const payment = certainPayment(said, openMoney({ ...form, title: said }));
   return payment?.isAhead || isPaymentAlone(form) ? payment : undefined;
 }
 

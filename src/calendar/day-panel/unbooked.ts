@@ -4,6 +4,7 @@ import { isRecurring } from '../../books/recurrence';
 import { hasOwnMoneyForm, isMoneyUnsaid } from '../../books/rules/classify';
 import { readMoney } from '../../books/titles/money';
 import { isPromiseKept } from '../../books/titles/promised';
+import { titleWithSpaces } from '../../books/titles/smart-title';
 import { canViewEvent, isWork, viewerKey } from '../../books/visibility';
 import { eventsWhere } from '../../core/data/event-views';
 import type { CalendarEvent } from '../../core/types';
@@ -23,7 +24,7 @@ const isRecent = ({ start_date: day }: CalendarEvent) =>
 export function unbookedSumOf(event: CalendarEvent): number {
   if (hasMoney(event) || hasOwnMoneyForm(event) || !isMoneyUnsaid(event) || !hasSum(event.title)) return 0;
   if (isPromiseKept(event)) return 0;
-  const { price, options = [] } = readMoney(event.title, event.client_name ?? '');
+  const { price, options = [] } = readMoney(titleWithSpaces(event.title), event.client_name ?? '');
   if (price) return price.rawSupplySum;
   const [likeliest] = options;
   return likeliest && likeliest.kind !== 'offered' ? likeliest.sum : 0;

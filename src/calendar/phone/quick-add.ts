@@ -3,7 +3,7 @@ import { isNewParty } from '../../books/party/clients';
 import { addressOfSite, knownDetails } from '../../books/party/known-details';
 import { forCardOf } from '../../books/party/party-details';
 import type { Whose } from '../../books/party/whose';
-import { isOffer, withLedgerData } from '../../books/rules/classify';
+import { getLedgerData, isOffer, withLedgerData } from '../../books/rules/classify';
 import { noteOnRepeatedBill } from '../../books/rules/repeats';
 import { saveWithSettlement } from '../../books/rules/settlement/booking';
 import { statusOfPayment } from '../../books/rules/settlement/payment';
@@ -40,6 +40,7 @@ import { daysOfMoney } from '../../korean/looking';
 import { addressIn } from '../../korean/names/addresses';
 import { readText } from '../../korean/read';
 import { isTooLong } from '../../korean/read-once';
+import { asTyped } from '../../korean/spacing';
 import { collapseSpaces, wordsLeft } from '../../korean/text';
 import { showCustomInputModal } from '../../ui';
 import { questionOnJob } from '../actions/billing-question';
@@ -243,7 +244,9 @@ export function questionOnName(
   money: MoneyOption | null | undefined,
 ): (() => Promise<boolean>) | undefined {
   const { amount, client_name } = quickEvent(line, chosen);
-  const open = (amount || money) && !client_name ? openNameIn(line, chosen) : undefined;
+  // 우리안과 잔금 150만 입금: what it is may depend on whose it is.
+  const hasMoney = amount || money || (money === undefined && openMoneyIn(line, chosen)[0]);
+  const open = hasMoney && !client_name ? openNameIn(line, chosen) : undefined;
   if (!open) return undefined;
   return async () => {
     const party = await askWhose(open);
@@ -268,13 +271,28 @@ async function withPayer(money: MoneyOption, line: string, client: string): Prom
   return party?.trim() ? { ...money, party: party.trim() } : undefined;
 }
 
+/** With its title and its rows as they were typed: spaces were only put in to understand them. */
+function inTypedWords(job: CalendarEvent, typed: string): CalendarEvent {
+  const { items } = getLedgerData(job);
+  const named = { ...job, title: asTyped(job.title, typed) };
+  return items[0]
+    ? withLedgerData(named, { items: items.map((item) => ({ ...item, name: asTyped(item.name, typed) })) })
+    : named;
+}
+
 /**
  * Adds a job from one line of text, to the selected day unless it names another. False when it was refused. `money` is
- * what the user has chosen for a sum that may be several things; null for a sum that isn't to be written down.
+ * what the user has chosen for a sum that may be several things; null for a sum that isn't to be written down. `typed` is the
+ * line before spaces were put into it.
  */
 export const saveMobileQuickEvent = command(
   'saveMobileQuickEvent',
-  async (text: string, chosen?: QuickCategory, money?: MoneyOption | null): Promise<boolean> => {
+  async (
+    text: string,
+    chosen?: QuickCategory,
+    money?: MoneyOption | null,
+    typed = text,
+  ): Promise<boolean> => {
     const title = text.trim();
     if (!title) return refuse('일정 제목을 입력해 주세요.');
     if (!mayWriteInScope('shared')) return false;
@@ -286,20 +304,21 @@ export const saveMobileQuickEvent = command(
     if (meant && !named) return false;
     const job = quickJob(title, chosen, named ?? undefined);
     const voucher = named && voucherOf(named, dayOfPayment(title, job));
-    if (voucher && !(await bookVoucher(voucher, title))) return false;
+    if (voucher && !(await bookVoucher(voucher, title, asTyped(title, typed)))) return false;
     if (voucher) await keepAnswers(title, chosen, voucher.party);
     if (voucher && !isWorkPaidAhead(job.title, job.end_date ?? '')) return true;
     const event = voucher ? withLedgerData(job, { isMoneyElsewhere: true }) : job;
-    if (event.payment_status === 'expense') return bookExpense(event);
+    const stored = inTypedWords(event, typed);
+    if (event.payment_status === 'expense') return bookExpense(stored);
     const ask = questionOnJob(event);
     if (ask && !(await ask())) return false;
     const outcome = await commitRows(
       {
-        cal_events: saveWithSettlement(event),
+        cal_events: saveWithSettlement(stored),
         cal_clients: forCardOf(event.client_name ?? '', { isSales: true, title, details: contactIn(title) })
           .cards,
       },
-      { audit: event.title },
+      { audit: stored.title },
     );
     // The store has said what is wrong. The job stays on the screen and goes with the next save.
     if (outcome === 'failed') return true;
@@ -309,8 +328,8 @@ export const saveMobileQuickEvent = command(
     const note = noteOnFormerMonth(event) + repeated + unbooked;
     showToast(
       outcome === 'synced'
-        ? `✓ '${event.title}' 일정이 등록·동기화되었습니다!${note}`
-        : `✓ '${event.title}' 일정이 등록되었습니다 (온라인 복구 시 자동 동기화).${note}`,
+        ? `✓ '${stored.title}' 일정이 등록·동기화되었습니다!${note}`
+        : `✓ '${stored.title}' 일정이 등록되었습니다 (온라인 복구 시 자동 동기화).${note}`,
       'success',
       // The job's form has a button for each way to book it.
       unbooked && hasFinancePermission()

@@ -79,8 +79,8 @@ const isOtherThan = ({ vendorName, date }: EnrichedStatement, sum: number) =>
     confirmLabel: '다른 돈입니다',
   });
 
-/** False when nothing was booked. */
-export async function bookVoucher(voucher: Voucher, line: string): Promise<boolean> {
+/** False when nothing was booked. `typed` is noted in the books. */
+export async function bookVoucher(voucher: Voucher, line: string, typed = line): Promise<boolean> {
   const { direction, sum, date, paysFor } = voucher;
   const { name } = WORDS[direction];
   if (!requireFinance(`${name} 등록`) || !mayWriteInScope('shared')) return false;
@@ -101,7 +101,7 @@ export async function bookVoucher(voucher: Voucher, line: string): Promise<boole
       : method && { payMethod: method }),
     ...(isSettlement(direction) && { memo: partNamedIn(line) }),
     ...(paysFor && { data: { paysFor } }),
-    columns: ({ description }) => ({ description: `${description}\n${line.trim()}` }),
+    columns: ({ description }) => ({ description: `${description}\n${typed.trim()}` }),
   });
   if ('problem' in booked) return refuse(booked.problem);
   const note = noted ? '' : booked.repeatNote;

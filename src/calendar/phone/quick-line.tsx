@@ -11,6 +11,7 @@ import { holds } from '../../core/user/desk';
 import { hasFinancePermission } from '../../core/user/rights';
 import { spokenDay } from '../../core/values/dates';
 import { isTooLong } from '../../korean/read-once';
+import { asTyped } from '../../korean/spacing';
 import { WhoseChoice } from '../../smartinput/lists/whose-choice';
 import {
   Button,
@@ -62,11 +63,11 @@ function chosenMoney({ text, category, money } = quickLine.get()): MoneyOption |
   return money ? options.find((option) => isSameMoney(option, money)) : saidOption(text, options);
 }
 
-/** "정우 100 대박 20 입금": one after the other, each read and saved by itself, and "금욜에준대" with its space. */
+/** "정우 100 대박 20 입금": one after the other, each read and saved by itself, and "금욜에준대" read with its space. */
 function firstMatter(text: string): { now: string; next: string } {
   if (isTooLong(text)) return { now: text, next: '' };
   const [now = '', ...others] = mattersIn(titleWithSpaces(text));
-  return { now, next: others.join(', ') };
+  return { now, next: asTyped(others.join(', '), text) };
 }
 const joined = (now: string, next: string) => (next ? `${now}, ${next}` : now);
 
@@ -83,7 +84,7 @@ async function save() {
   quickLine.set({ text: '' });
   if (text.trim() && isPhoneLayout()) input.blur();
   else input.focus();
-  const isSaved = await saveLine({ ...line, text }).finally(() => {
+  const isSaved = await saveLine({ ...line, text }, line.text).finally(() => {
     isSaving = false;
   });
   if (!quickLine.get().text) quickLine.set(isSaved ? { text: next } : line);
@@ -92,13 +93,13 @@ async function save() {
 /**
  * "1203호 싱크대 200만 받음" pays what is owed, or new work: whose home it is, tells which. Where it leaves that open, the line asks.
  */
-async function saveLine(line: ReturnType<typeof quickLine.get>): Promise<boolean> {
+async function saveLine(line: ReturnType<typeof quickLine.get>, typed: string): Promise<boolean> {
   const { text, category } = line;
   const askName = questionOnName(text.trim(), category, chosenMoney(line));
   if (askName && !(await askName())) return false;
   const money = chosenMoney(line);
   const isOpen = askName && money === undefined && openMoneyIn(text, category).length > 0;
-  return !isOpen && saveMobileQuickEvent(text, category, money);
+  return !isOpen && saveMobileQuickEvent(text, category, money, typed);
 }
 
 function Categories({ marked }: { marked: string }) {
@@ -128,7 +129,8 @@ function Categories({ marked }: { marked: string }) {
 /** Whose the line's name is, and which day it means, where that is open. */
 function NameAndDay({ text, next, open }: { text: string; next: string; open: Whose | undefined }) {
   const { otherwise } = takeAppointment(text);
-  const write = (text: string) => quickLine.patch({ text: joined(text, next) });
+  const write = (text: string) =>
+    quickLine.patch({ text: joined(asTyped(text, quickLine.get().text), next) });
   const choose = (party: string) => {
     answersInLine.answer(open!, party);
     write(text);

@@ -26,6 +26,8 @@ export const ROLES: Record<Role, { table: string; login: string; option: string 
 };
 
 export const activeUsers = () => state.users.filter((user) => user.is_active !== false);
+/** Whether somebody of this name works for the firm. */
+export const isMember = (called: string) => activeUsers().some(({ name }) => name === called);
 
 /** Who does a job; who entered it where nobody was chosen. */
 export const attendeesOf = ({ attendees = [], owner_name }: CalendarEvent): string[] => {

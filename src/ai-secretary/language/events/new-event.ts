@@ -84,6 +84,9 @@ const RECURRENCES: Record<string, string> = {
 /** What multiplies a price, and has to stay beside it: 5만원*2, 2장 5만원 씩. */
 const COUNTS = /^(?:씩|각|[*x×])$/;
 
+/** That it is to be remembered is the order itself. */
+const NOT_TO_FORGET = /(?<=\S)\s(?:잊|까먹|깜[빡박]하?)지\s?(?:말|마|않)\S*(?:\s것)?$/;
+
 /** What the job is called; with `isPrice`, also what its price is counted by. */
 function titleOf(reading: Reading, facts: Facts, cut: readonly Span[], isPrice = false): string {
   const { text, party } = reading;
@@ -115,6 +118,8 @@ function titleOf(reading: Reading, facts: Facts, cut: readonly Span[], isPrice =
     .replace(/(?:(?<!\S)에|(?<=\d[개장대])에|좀|(?<!\S)(?:다\s)?해서)(?!\S)/g, ' ')
     .replace(/\s+/g, ' ')
     .replace(/[\s.!?,]+$/, '')
+    // 부가세 신고 잊지 말기
+    .replace(NOT_TO_FORGET, '')
     // Nor is it part of the title that it was agreed or asked for: 간판 하기로 했어, 실측 잡았어, 메뉴판 하나 더 해달래.
     .replace(/\s해\s?달[래라]\S*/, '')
     // 필름 시공 하기로 | 작업해
@@ -296,9 +301,14 @@ export function newEventOf(said: Reading, known?: PricedTitle): ParsedIntent {
   const party = isForTwo ? '' : reading.party.name;
   const { date, doubt, otherDate } = dayOf(days, today);
   const { price, note } = priceOf(reading, facts, party, date, known);
-  const [cost, other] = amounts.filter(({ role }) => role !== 'deposit' && role !== 'balance');
-  const vats = facts.spans.filter((span) => span.kind === 'vat');
-  const priced = cost && price.amount && !other ? [cost, ...vats] : [];
+  const prices = amounts.filter(({ role }) => role !== 'deposit' && role !== 'balance');
+  // 시공 50만원 외상으로, 미수로: all of the price is owed.
+  const [cost, other] = prices[0] ? prices : amounts.filter(({ role }) => role === 'balance');
+  // The card has fields for these.
+  const besidePrice = facts.spans.filter(
+    (span) => span.kind === 'vat' || (isWord(span) && ['credit', 'debt'].includes(span.sense ?? '')),
+  );
+  const priced = cost && price.amount && !other ? [cost, ...besidePrice] : [];
   const title = titleOf(reading, facts, [...priced, ...jobBefore]);
   const client = party || isForTwo || !price.amount ? { name: party } : clientOfTitle(title, '');
   const isPartyOpen = price.amount > 0 && reading.seesMoney !== false && !client.name;

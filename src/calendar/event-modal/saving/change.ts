@@ -19,12 +19,13 @@ import {
   withoutPriceOfTitle,
   withRenamedWork,
 } from '../../../books/titles/sale-of-title';
-import { LEADING_TAGS } from '../../../books/titles/smart-title';
+import { LEADING_TAGS, titleWithSpaces } from '../../../books/titles/smart-title';
 import { findRow } from '../../../core/data/rows';
 import { state } from '../../../core/state';
 import type { CalendarEvent, ClientRecord, QuoteAttachment } from '../../../core/types';
 import { hasFinancePermission } from '../../../core/user/rights';
 import { isValidUuidStr } from '../../../core/values/ids';
+import { asTyped } from '../../../korean/spacing';
 import { otherClientInTitle } from '../../automatics/client-in-title';
 import { FILLED } from '../../automatics/given';
 import { isPriceUnsaid } from '../../automatics/title-reading';
@@ -107,7 +108,7 @@ function withOwnPictures(form: EventForm): EventForm {
 function titleOnItsDay(title: string): string {
   if (eventDraft.originOf('startDate') !== FILLED) return title;
   const [tags = ''] = LEADING_TAGS.exec(title) ?? [];
-  return tags + takeAppointment(title.slice(tags.length)).title;
+  return asTyped(tags + takeAppointment(titleWithSpaces(title).slice(tags.length)).title, title);
 }
 
 /** The event that these answers make, and what is stored along with it. Changes nothing. */

@@ -2,7 +2,7 @@ import { carriesMoney, isPurchaseStatementEvent, ledgerSideOf } from '../../../b
 import { findLedgerRow } from '../../../books/rules/ledger/ledgers';
 import { statusOfPayment } from '../../../books/rules/settlement/payment';
 import { paysPlannedJob } from '../../../books/titles/open-job';
-import { openClientIn, parseScheduleSmartTitle } from '../../../books/titles/smart-title';
+import { openClientIn, parseScheduleSmartTitle, titleWithSpaces } from '../../../books/titles/smart-title';
 import { payeeIn } from '../../../books/titles/spending';
 import { colleagueBehind, mayStore, mayWriteInScope } from '../../../books/visibility';
 import { findRow } from '../../../core/data/rows';
@@ -114,7 +114,7 @@ export async function bookPayment(): Promise<boolean> {
     return true;
   }
   const isAlone = isPaymentAlone(form);
-  if (!(await bookVoucher(voucher, form.title))) return false;
+  if (!(await bookVoucher(voucher, titleWithSpaces(form.title), form.title))) return false;
   if (isAlone) {
     closeSavedForm();
     return false;
@@ -141,7 +141,8 @@ export function askAboutLostSale(): Promise<boolean> | undefined {
 
 /** A client who was typed by hand may be a known one, written otherwise; and nobody owes what is for an open name. */
 export async function askWhoseName(): Promise<boolean> {
-  const { client, title, amount } = eventDraft.get();
+  const { client, title: typed, amount } = eventDraft.get();
+  const title = titleWithSpaces(typed);
   const isTyped = eventDraft.originOf('client') === 'user';
   const open = !client && !isTyped && amount > 0 ? openClientIn(title) : undefined;
   const isChosen = isTyped || eventDraft.originOf('client') === PICKED;
