@@ -81,6 +81,7 @@ test.each([
   ['두솔시트 30만원 지급 처리해줘', 'payment 두솔시트 0, 300000 paid'],
   ['하늘카페 12월분 77만원 청구', 'sales 하늘카페 770000, 0 paid'],
   ['하늘카페 12월 매출 165만원 세금계산서 발행했어요', 'sales 하늘카페 1650000, 0 paid'],
+  ['하늘카페 2월분 10만원', 'collection 하늘카페 0, 100000 paid'],
   // Just that is in the books.
   ['하늘카페 23만원 세금계산서 발행', undefined],
   ['하늘카페 12만 안줌', undefined],

@@ -25,9 +25,11 @@ const BILLS = new RegExp(
   `^(?=.)(?:${MONTH} ?)?(?:대금|청구|정산|마감|합계|총액)?(?: ?(?:청구|대금))?$|청구$`,
 );
 
-/** Whether these words and just this sum stand for jobs that are in the books with their prices. */
-export const billsOpenJobs = (work: string, party: string, sum: number): boolean =>
-  BILLS.test(work) && isOwed(claimOn(party), sum);
+/** Whether these words stand for jobs that are in the books with their prices. A bill does so only with one of these sums. */
+export function billsOpenJobs(work: string, party: string, billed?: readonly number[]): boolean {
+  const claim = claimOn(party);
+  return BILLS.test(work) && (billed ? billed.some((sum) => isOwed(claim, sum)) : claim.open.length > 0);
+}
 
 /** What the price comes to: a job may have been billed with VAT on top of what people call its price. */
 function sumsOf({ rawSupplySum, vatHint }: PricedTitle): number[] {
@@ -56,7 +58,7 @@ export function isOfOpenJob(parse: PricedTitle): boolean {
   // "2차 기성 2000만원" of a contract that was billed as a whole.
   const isStage = (text: string) => sums.some((amount) => contractOf({ party: vendorName, text, amount }));
   const isOfBooks = ({ name }: QuoteItem) =>
-    sums.some((sum) => billsOpenJobs(name, vendorName, sum)) || isStage(name);
+    billsOpenJobs(name, vendorName, parse.isClaimed && sums) || isStage(name);
   if (parse.isOfContract || items.some(isOfBooks)) return true;
   // "하늘카페 5만원" names no work, and just that is owed.
   const namesNoThing = items.every(({ name }) => name === '매출 내역');

@@ -50,7 +50,7 @@ import {
   pricedParts,
 } from './priced-parts';
 import { tellsOfSeveral } from './several-matters';
-import { isSpentByFirm, type TitleOfSum } from './spending';
+import { isClaimed, isSpentByFirm, type TitleOfSum } from './spending';
 import {
   clientOfTitle,
   clientOfVisit,
@@ -102,6 +102,8 @@ export interface PricedTitle {
   isNameAlone?: true;
   /** Money for a contract is asked for, or it has come to another sum: "공사대금 500만원 청구", "공사 중단 정산 700만원". */
   isOfContract?: true;
+  /** "12월분 77만원 청구" */
+  isClaimed?: true;
   /** It says what an earlier order has become. */
   changesOrder?: true;
 }
@@ -422,6 +424,7 @@ export const parseScheduleSmartTitle = command(
       items: items.map((item) => ({ ...item, name: asTyped(item.name, typed) })),
       ...paid,
       ...(!paid.isPayment && isNameAlone(prices, calledIn(vendor)) && { isNameAlone: true }),
+      ...(isClaimed(order, vendor.name) && { isClaimed: true }),
       ...(changesOrder(title) && { changesOrder: true }),
       ...((IS_DEMAND.test(title) || settlesContract(title)) && { isOfContract: true }),
     };

@@ -115,7 +115,8 @@ function doubtAbout(
   { mayPrice, priceBefore }: IntentOf<'create_event'>['params'],
 ): Doubt | undefined {
   const { title, date, amount } = event;
-  if (amount > 0 && billsOpenJobs(withoutClient(title, client), client, owedFor(event, client).total))
+  const billed = title.includes('청구') ? [owedFor(event, client).total] : undefined;
+  if (amount > 0 && billsOpenJobs(withoutClient(title, client), client, billed))
     return {
       text: ['📒 ', bold(client), tellAllOwed(client)],
     };
