@@ -379,6 +379,14 @@ test('what pays an open bill is not offered as one more cost without a word', as
   ]);
 });
 
+test('the number of a model or of pieces stays in the title when the price is owed', async () => {
+  models.script('gemini', { status: 500 });
+  await handleUserCommand('하늘카페 명함 1000 2만원 외상');
+  expect(buttonOf(last(), 'commitEvent').args).toMatchObject({
+    event: { amount: 20_000, title: '하늘카페 명함 1000' },
+  });
+});
+
 test('money that is still to come goes on the calendar as it was told, and not into the books', async () => {
   models.script('gemini', { status: 500 });
   const day = addDays(today(), 3);

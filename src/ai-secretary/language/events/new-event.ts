@@ -302,8 +302,10 @@ export function newEventOf(said: Reading, known?: PricedTitle): ParsedIntent {
   const { date, doubt, otherDate } = dayOf(days, today);
   const { price, note } = priceOf(reading, facts, party, date, known);
   const prices = amounts.filter(({ role }) => role !== 'deposit' && role !== 'balance');
-  // 시공 50만원 외상으로, 미수로: all of the price is owed.
-  const [cost, other] = prices[0] ? prices : amounts.filter(({ role }) => role === 'balance');
+  const owed = amounts.filter(({ role }) => role === 'balance');
+  // 시공 50만원 외상으로, 미수로: all of the price is owed. The 1000 of "명함 1000 2만원 외상" is none.
+  const isAllOwed = prices.every(({ isBare, value }) => isBare && owed[0] && value < owed[0].value);
+  const [cost, other] = isAllOwed ? owed : prices;
   // The card has fields for these.
   const besidePrice = facts.spans.filter(
     (span) => span.kind === 'vat' || (isWord(span) && ['credit', 'debt'].includes(span.sense ?? '')),
