@@ -30,6 +30,7 @@ import {
   isSupplyShop,
 } from '../../korean/trade-words';
 import { findVerbs, isOfMoney } from '../../korean/verbs';
+import { isWages } from '../documents/carry-over';
 import { isNoParty, partyNames, resolveCanonicalVendorName } from '../party/vendors';
 import { openAtSite, openBetween, type Whose, whoseName } from '../party/whose';
 import { titleWithoutTag } from '../rules/ledger/details';
@@ -195,7 +196,7 @@ export function clientOfVisit(typed: string): TitleClient {
   // "철물점 자재 찾기", "카센터 엔진오일 교환", "이준호 출장": no job is done for whoever only sells, or works here.
   const isNoClient =
     (isAnyShop(name) && isSupplyShop(name)) ||
-    (!hasSum(title) && isBill(withoutClient(title, name))) ||
+    (!hasSum(title) && isBill(withoutClient(title, name)) && !isWages(title)) ||
     isMember(name);
   return newClient(isNoClient ? '' : name);
 }
