@@ -308,8 +308,12 @@ const START = `(?:(?<!${LETTER})|(?<=매출|일정|장부|메모|견적|달력|�
 /** 안 들어왔어, 미입금. 미수금 is what is owed. */
 const NOT = raw`(?<no>(?:안|못|덜)\s?|미(?!수금))?`;
 
+const WORDS = [
+  ...[wordsFor('unpaid'), ...Object.values(NOUNS), '정산|계산'],
+  ...[stems, forms, doneStems, doneForms, moneyStems, moneyForms, dayStems, dayForms],
+].join('|');
 /** Where a verb may begin is looked up once, and not for each of its endings. */
-const STARTS = new RegExp(apart(START), 'g');
+const STARTS = new RegExp(apart(`${START}(?=${NOT}(?:${WORDS}))`), 'g');
 const FORMS = ENDINGS.map(([mood, pattern, isNegated = false]) => ({
   mood,
   isNegated,

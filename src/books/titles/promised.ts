@@ -1,16 +1,29 @@
 /** Money that was only promised, and noted on the calendar so that nobody forgets it. */
 
+import { perInputs, perRecord } from '../../core/data/event-views';
 import type { CalendarEvent } from '../../core/types';
-import { formatDateYMD } from '../../core/values/dates';
+import { formatDateYMD, today } from '../../core/values/dates';
 import { findAmounts } from '../../korean/money/amounts';
 import { billIn } from '../../korean/own-costs';
-import { NO_SUPPLIER, resolveParty } from '../party/vendors';
+import { NO_SUPPLIER, partyNames, resolveParty } from '../party/vendors';
 import { isMoneyUnsaid } from '../rules/classify';
-import { getPartyLedger } from '../rules/ledger/ledgers';
+import { getPartyLedger, type Ledger } from '../rules/ledger/ledgers';
 import { paymentsOf } from '../rules/settlement/part-payments';
-import type { EnrichedStatement } from '../rules/types';
+import type { Refund } from '../rules/types';
 import { nameOfMoney } from './money-name';
 import { remindsOfMoney } from './money-to-come';
+
+const paymentsIn = perRecord((ledger: Ledger) => ledger.flatMap(paymentsOf));
+
+/** All overdue rows are asked after each change, so each title is read once. */
+const known = perInputs<string, boolean>();
+/** 간판값 76만원 준대 is no sale of 76만원. */
+const isPromise = (title: string, since: string) =>
+  known(
+    `${since} ${title}`,
+    [partyNames(), today()],
+    () => !['goods', 'wages'].includes(nameOfMoney(title)) || remindsOfMoney(title, since),
+  );
 
 /**
  * "가온치과 잔금 30만원 다음주에 준대", "10일 급여 600만원", and just that has moved since: there is nothing left to collect, to pay or to
@@ -23,13 +36,13 @@ export function isPromiseKept(event: CalendarEvent): boolean {
   if (!(party || bill) || !isMoneyUnsaid(event)) return false;
   const [sum, other] = findAmounts(title);
   const since = noted ? formatDateYMD(noted) : day;
-  // 간판값 76만원 준대 is no sale of 76만원.
-  const isPromise = bill || !['goods', 'wages'].includes(nameOfMoney(title)) || remindsOfMoney(title, since);
-  if (!sum || other || !isPromise) return false;
-  const hasMoved = (row: EnrichedStatement) =>
-    paymentsOf(row).some((payment) => payment.sum === sum.value && payment.date >= since);
+  if (!sum || other) return false;
+  const isIt = (payment: Refund) => payment.sum === sum.value && payment.date >= since;
   if (!party)
-    return getPartyLedger(NO_SUPPLIER, false).some((row) => row.title.includes(bill) && hasMoved(row));
+    return getPartyLedger(NO_SUPPLIER, false).some(
+      (row) => row.title.includes(bill) && paymentsOf(row).some(isIt),
+    );
   const { name } = resolveParty(party);
-  return [true, false].some((isSales) => getPartyLedger(name, isSales).some(hasMoved));
+  const hasMoved = [true, false].some((isSales) => paymentsIn(getPartyLedger(name, isSales)).some(isIt));
+  return hasMoved && isPromise(title, since);
 }

@@ -35,7 +35,8 @@ const UNITS = '개|장|본|식|대|박스|롤|L|ℓ|리터|m|M|EA|ea|세트|봉|
 /** Beside a figure whose name wasn't read. */
 const ONLY_UNIT = /^(?:원|개|건|회|EA)$/i;
 const QUANTITY = new RegExp(`(?:^|\\s)(\\d+(?:\\.\\d+)?)\\s*(?:${UNITS})?\\s*[×xX*@]?$`);
-const DIMENSION = /(?<!\w)\d[\d,]*(?:\.\d+)?(?:\s*[*×xX]\s*\d[\d,]*(?:\.\d+)?){1,2}(?!\w|,\d|\s*=)/g;
+const DIMENSION =
+  /(?<!\w|(?<!\w)\d,)\d[\d,]*(?:\.\d+)?(?:\s*[*×xX]\s*\d[\d,]*(?:\.\d+)?){1,2}(?!\w|,\d|\s*=)/g;
 const NUMBER = /(?<![\w.,-])\d+(?:,\d{3})*(?:\.\d+)?/g;
 /** A number with a letter on it is a measure or a quantity: 1000W, 5000K, 1200개, 500매. */
 const PRICE = /(?<![\w.-])(?:\d{1,3}(?:,\d{3})+|[1-9]\d{2,6})(?![\w.-]|,\d|\*\*|(?!원)[가-힣])/g;
@@ -215,7 +216,7 @@ const PRICE_OF_EACH = new RegExp(
   `(\\d+)\\s*(?:${UNITS})\\s*(?:단가|[가-힣]당|각)\\s*:?\\s*(\\d[\\d,]*)\\s*원?\\s*$`,
 );
 /** "2 x = 54,000", between which the price wasn't read. */
-const PRICE_MISSING = /(\d+)\s*[xX×*]\s*=\s*(\d[\d,]*)/;
+const PRICE_MISSING = /(?<!\d)(\d+)\s*[xX×*]\s*=\s*(\d[\d,]*)/;
 const withQuantity = (line: string) =>
   line
     .replace(PRICE_MISSING, (text, qty: string, sum: string) => {

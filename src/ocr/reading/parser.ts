@@ -276,13 +276,21 @@ function returnedIn(text: string, context: ReadingContext): Partial<OcrParsedDoc
   return { returned, vendorName };
 }
 
+/** No two columns are farther apart. */
+const MOST_SPACES = 100;
+const WIDE_GAP = new RegExp(` {${MOST_SPACES},}`, 'g');
+
 /** Reads the plain text of a statement, invoice, quote, receipt or notice. Never fails: empty text, empty document. */
 export function parseKoreanReceiptText(raw: unknown, context: ReadingContext): OcrParsedDocument {
   const text = collapseHangulSpaces(
-    withoutChatHeads(withoutTalk(String(raw ?? '').replaceAll('\r', '')), context).replace(
-      STRAY_LETTERS,
-      ' ',
-    ),
+    withoutChatHeads(
+      withoutTalk(
+        String(raw ?? '')
+          .replaceAll('\r', '')
+          .replace(WIDE_GAP, ' '.repeat(MOST_SPACES)),
+      ),
+      context,
+    ).replace(STRAY_LETTERS, ' '),
   );
   const lines = linesIn(text);
 
