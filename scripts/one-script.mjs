@@ -14,6 +14,13 @@ const LOADER = `
     return loaded[id];
   }`;
 
+/** What a JSON file holds is parsed when it is first used, and not with the page. */
+const withoutParsing = (code) =>
+  Array.from(code.matchAll(/^const ([\w$]+) = (require\("[^"]+\.json-[^"]+"\));$/gm)).reduce(
+    (left, [line, name, required]) => left.replace(line, '').replaceAll(`${name}.`, () => `${required}.`),
+    code,
+  );
+
 /** For a build that keeps each module in a CommonJS file. */
 export const oneScript = (entry, fileName) => ({
   name: 'one-script',
@@ -25,7 +32,7 @@ export const oneScript = (entry, fileName) => ({
     const functions = files.map((file) => {
       delete bundle[file.fileName];
       const folder = path.posix.dirname(file.fileName);
-      const code = file.code.replace(/\brequire\("(\.[^"]+)"\)/g, (_, required) => {
+      const code = withoutParsing(file.code).replace(/\brequire\("(\.[^"]+)"\)/g, (_, required) => {
         const id = ids.get(path.posix.join(folder, required));
         if (id === undefined) throw new Error(`${file.fileName} requires ${required}, which isn't there`);
         return `require(${id})`;
