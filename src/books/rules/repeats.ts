@@ -8,6 +8,7 @@ import { inBrackets } from '../../core/values/text';
 import { isAct } from '../../korean/trade-words';
 import { UNNAMED_GOODS } from '../documents/item-rows';
 import { isNoParty, NO_SUPPLIER, resolveParty } from '../party/vendors';
+import { quoteNumberOf } from '../quotes/numbers';
 import { methodOfPayment } from '../titles/payment-method';
 import { sumOf, toWon } from './amounts';
 import { isNextPart } from './claims/instalments';
@@ -193,8 +194,16 @@ export function isSameWork(a: string, b: string, party: string): boolean {
   return some.some((word) => others.some((other) => word.includes(other) || other.includes(word)));
 }
 
-/** What the client owes for the same work at the same price: typed a second time, or ordered again. */
-function openBillLike({ id, title, client_name, amount }: CalendarEvent): EnrichedStatement | undefined {
+/** Two quotes for one work, of which the client has wanted one: he is asked for both once both are billed. */
+function areRivalQuotes(a: CalendarEvent, b: CalendarEvent, party: string): boolean {
+  const [first, second] = [quoteNumberOf(a), quoteNumberOf(b)];
+  const isOfThatTime = Math.abs(daysBetween(a.start_date, b.start_date)) <= SALE_DAYS_APART;
+  return Boolean(first && second) && first !== second && isOfThatTime && namesWork(a.title, party);
+}
+
+/** What the client owes for the same work: typed a second time or ordered again at the same price, or quoted at another. */
+function openBillLike(event: CalendarEvent): EnrichedStatement | undefined {
+  const { id, title, client_name, amount } = event;
   const party = client_name?.trim();
   if (!party || isNoParty(party) || !toWon(amount)) return undefined;
   return getPartyLedger(resolveParty(party).name, true).findLast(
@@ -202,7 +211,7 @@ function openBillLike({ id, title, client_name, amount }: CalendarEvent): Enrich
       row.id !== id &&
       isPayable(row) &&
       row.unpaidAmount > 0 &&
-      row.totalAmount === toWon(amount) &&
+      (row.totalAmount === toWon(amount) || areRivalQuotes(row.rawEvent, event, party)) &&
       isSameWork(row.title, title, party),
   );
 }

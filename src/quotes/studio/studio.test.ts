@@ -498,6 +498,30 @@ describe('the vault', () => {
       ...columns,
     });
 
+  test('whoever bills the second quote for a work is told that the first is still billed', async () => {
+    const quote = (quoteNo: string, title: string, price: number) =>
+      savedQuote(
+        { ...quoteData([{ unitPrice: price, name: '간판' }]), quoteNo, totalAmount: price },
+        { id: quoteNo, title },
+      );
+    const page = await openStudio({
+      events: [
+        quote('QT-1', '간판 A안', 330_000),
+        quote('QT-2', '간판 B안', 250_000),
+        quote('QT-3', '명함', 20_000),
+      ],
+    });
+    for (const [id, title, note] of [
+      ['QT-1', '간판 A안', false],
+      ['QT-3', '명함', false],
+      ['QT-2', '간판 B안', true],
+    ] as const) {
+      await run(page, 'promoteVaultQuoteToCalendar', id);
+      await says(page, `${title} 내역이 달력`);
+      expect((await toastsOn(page)).at(-1)?.includes('간판 A안 330,000원이 미수로 이미 있습니다')).toBe(note);
+    }
+  });
+
   test('printing keeps a quote, a change makes a version, and the one before can be brought back', async () => {
     const page = await openStudio({
       events: [
