@@ -1,7 +1,9 @@
 import { afterAll, beforeEach, expect, test, vi } from 'vitest';
 import { anEvent, TODAY } from '../../test/fixtures';
 import { aBill } from '../../test/giro';
+import { applyRows, booksOf } from '../../test/ledger';
 import { getGiroBillDetails, paidPatch } from '../books/documents/giro-bill';
+import { togglePayment } from '../books/rules/settlement/payment-badge';
 import { announceAllRows } from '../core/data/derived';
 import { state } from '../core/state';
 import { getFilteredGbmBills, giroView, groupByIssuer, INITIAL_GIRO_VIEW } from './listing';
@@ -39,6 +41,22 @@ test('paying a bill stored as text keeps what its notice says', () => {
     paid_at: TODAY,
     quote_data: { ...(stored.quote_data as object), vendorPayStatus: 'paid' },
   });
+});
+
+test('the click that pays a bill closes the earlier one it asks for again, and the next click opens both', () => {
+  const january = aBill({ dueDate: '2026-01-31' });
+  const other = aBill({ dueDate: '2026-01-31' });
+  const february = aBill({ dueDate: '2026-02-28', carriedBill: january.id });
+  booksOf(january, other, february);
+  const paid = () => state.events.filter((event) => getGiroBillDetails(event).isPaid).map(({ id }) => id);
+  applyRows(togglePayment(february.id));
+  expect(paid().sort()).toEqual([january.id, february.id].sort());
+  applyRows(togglePayment(february.id));
+  expect(paid()).toEqual([]);
+  applyRows(togglePayment(january.id));
+  applyRows(togglePayment(february.id));
+  applyRows(togglePayment(february.id));
+  expect(paid()).toEqual([january.id]);
 });
 
 test.each([

@@ -9,26 +9,22 @@ import { isMarkedPaid, rememberingPayments, takeBackMark } from './replaced-paym
 export const markBills = (bills: readonly CalendarEvent[], isPaid: boolean, day?: string): CalendarEvent[] =>
   rememberingPayments(bills.map((bill) => ({ ...bill, ...paidPatch(bill, isPaid, day) })));
 
-/** With the earlier bills that it asks for again. */
-const withCarried = (bill: CalendarEvent): CalendarEvent[] => [
-  bill,
-  ...paidAlong(getGiroBillDetails(bill)).map(({ rawEvent }) =>
-    withLedgerData(rawEvent, { paidWith: bill.id }),
-  ),
-];
+const paidWith = (rows: readonly CalendarEvent[], id: string) =>
+  rows.map((row) => withLedgerData(row, { paidWith: id }));
 
-export const payBill = (bill: CalendarEvent, day?: string) => markBills(withCarried(bill), true, day);
+/** With the earlier bills that it asks for again. */
+export function payBill(bill: CalendarEvent, day?: string): CalendarEvent[] {
+  const carried = paidAlong(getGiroBillDetails(bill)).map(({ rawEvent }) => rawEvent);
+  return markBills([bill, ...paidWith(carried, bill.id)], true, day);
+}
 
 function toggleBill(bill: CalendarEvent, isPaid: boolean): CalendarEvent[] {
-  const bills = isPaid
-    ? [
-        bill,
-        ..._getCachedGiroBills().flatMap(({ rawEvent }) =>
-          getLedgerData(rawEvent).paidWith === bill.id ? rawEvent : [],
-        ),
-      ]
-    : withCarried(bill);
-  return bills.flatMap((each) => takeBackMark(each.id) ?? markBills([each], !isPaid));
+  const toggle = (event: CalendarEvent) => takeBackMark(event.id) ?? markBills([event], !isPaid);
+  const carried = isPaid
+    ? _getCachedGiroBills().filter(({ rawEvent }) => getLedgerData(rawEvent).paidWith === bill.id)
+    : paidAlong(getGiroBillDetails(bill));
+  const changed = carried.flatMap(({ rawEvent }) => toggle(rawEvent));
+  return [...toggle(bill), ...paidWith(changed, isPaid ? '' : bill.id)];
 }
 
 /**
