@@ -212,7 +212,6 @@ test.each(WALKS)('walk %i through the costs: every place tells what was entered'
       const ledgerEntry = {
         ...{ entryType: 'purchase', vendorName, amount: sum, itemName: '합판', paymentStatus, paymentMethod },
       };
-      const { total: cost } = applyVatMode(sum, usualVatMode(vendorName, false, ['합판']));
       log.push(`  ${paymentMethod}`);
       return making(
         async () => {
@@ -222,7 +221,8 @@ test.each(WALKS)('walk %i through the costs: every place tells what was entered'
           if (ledgerDraft) await bookFromCard({ entry: ledgerDraft }, cardOf(ledgerDraft)!);
         },
         {
-          ...{ party: vendorName, date: today(), cost, paid: paymentStatus === 'paid' ? cost : 0 },
+          // It costs what was said.
+          ...{ party: vendorName, date: today(), cost: sum, paid: paymentStatus === 'paid' ? sum : 0 },
           isPaidAtOnce: paymentMethod === '카드',
         },
       );
