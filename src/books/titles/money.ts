@@ -323,11 +323,13 @@ const STAYS_OURS = new RegExp(
 /** But "국민은행에서 신한은행으로 간판 교체 300만원" is sold. */
 export const staysOurs = (text: string) => STAYS_OURS.test(withoutNames(text)) && !hasProduct(text);
 
+const ASKS_FOR_REST = new RegExp(`${wordsFor('rest')}|나머지|남은`);
 /** "12월분 23만원 청구", "잔금 10만원 청구" while that is open: the books hold it. */
 export function asksForOpenMoney(text: string, party: string): boolean {
   const claim = claimOn(party);
   const isOpen = (sum: number) =>
-    [sum, withVat(sum)].some((total) => isOwed(claim, total)) || (NAMES_REST.test(text) && sum < claim.total);
+    [sum, withVat(sum)].some((total) => isOwed(claim, total)) ||
+    (ASKS_FOR_REST.test(text) && sum < claim.total);
   return isClaimed(text, party) && sumsIn(text).some(isOpen);
 }
 
