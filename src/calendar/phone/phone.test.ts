@@ -17,6 +17,7 @@ import {
   noteOnUnbookedMoney,
   openMoneyIn,
   openNameIn,
+  questionOnName,
   quickEvent,
   saveMobileQuickEvent,
 } from './quick-add';
@@ -212,6 +213,9 @@ test.each([
     anEvent({ client_name, title, ...owed }),
   );
   announceAllRows();
+  expect(questionOnName(line, undefined, undefined)).toBeDefined();
+  // With a client it would be his debt.
+  expect(questionOnName('대명 폐기물 25만', undefined, undefined)).toBeUndefined();
   answersInLine.answer(openNameIn(line)!, party);
   expect(openMoneyIn(line)[0]).toEqual({ kind: 'received', sum: 100_000, party });
   answersInLine.clear();

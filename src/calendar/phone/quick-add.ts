@@ -48,7 +48,7 @@ import { noteOnFormerMonth } from '../actions/month-question';
 import { askWhose } from '../actions/party-question';
 import { nameAnswers } from '../automatics/name-in-title';
 import { noteOnUnbooked } from '../automatics/notices';
-import { fieldsOf, isWorkPaidAhead, voucherOf } from '../automatics/open-money';
+import { dependsOnName, fieldsOf, isWorkPaidAhead, voucherOf } from '../automatics/open-money';
 import { formOf } from '../event-modal/form';
 import { openEventModal } from '../event-modal/open';
 import { recordOf } from '../event-modal/record';
@@ -245,7 +245,7 @@ export function questionOnName(
 ): (() => Promise<boolean>) | undefined {
   const { amount, client_name } = quickEvent(line, chosen);
   // 우리안과 잔금 150만 입금: what it is may depend on whose it is.
-  const hasMoney = amount || money || (money === undefined && openMoneyIn(line, chosen)[0]);
+  const hasMoney = amount || money || (money === undefined && dependsOnName(openMoneyIn(line, chosen)));
   const open = hasMoney && !client_name ? openNameIn(line, chosen) : undefined;
   if (!open) return undefined;
   return async () => {
