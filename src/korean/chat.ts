@@ -1,3 +1,4 @@
+import { today } from '../core/values/dates';
 import { dueIn, visitIn } from './agreed-visit';
 import { bankMovesIn } from './bank-message';
 import { findCodes } from './codes';
@@ -5,6 +6,7 @@ import { hasSum } from './money/amounts';
 import { COUNT } from './money/numerals';
 import { isFullName } from './names/residents';
 import { dealIn, messagesIn, SAYS_YES, sizeApart, type Turn } from './negotiation';
+import { readOnce } from './read-once';
 import { collapseSpaces } from './text';
 import { HIRED_PERSON, isProductOrSpecWord, isWorkWord, PERSON } from './trade-words';
 import { COUNTER } from './units';
@@ -98,6 +100,8 @@ function askedIn(text: string): Pick<Turn, 'sender' | 'text'> | undefined {
   return { sender: first.sender, text: own[1] ? said.join(' ').trim() : first.text };
 }
 
+const agreedIn = readOnce((text: string, _day: string) => dealIn(text, withoutGreeting) ?? visitIn(text));
+
 /** What a customer asks for is still to be done, and 25일 시공 부탁드려요 ends as 25일. */
 export const lookingOfMessage = (text: string): 'ahead' | undefined =>
   PLEADS.test(text) && orderInMessage(text) !== text ? 'ahead' : undefined;
@@ -109,7 +113,7 @@ export const lookingOfMessage = (text: string): 'ahead' | undefined =>
 export function orderInMessage(text: string, customers: readonly string[] = []): string {
   const moved = bankMovesIn(text);
   if (moved[0]) return moved.map(({ told }) => told).join(', ');
-  const deal = dealIn(text, withoutGreeting) ?? visitIn(text);
+  const deal = agreedIn(text, today());
   if (deal) {
     const { isByUs, isOrder } = deal;
     const senders = [introducedIn(text), ...deal.senders.map(firmOf)];
