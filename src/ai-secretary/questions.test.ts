@@ -436,10 +436,15 @@ test('of work that is still to come, nobody is sent a bill over nothing', async 
 
 test('a bill over another sum than the one that was ordered isn’t opened at once', async () => {
   clearConversation();
-  await handleUserCommand('정우건설 2차 기성 300만원 청구서 보내줘');
-  expect(wordsOf(conversation.get().messages.at(-1)!.blocks)).toContain(
-    '3,000,000원이 아니라 지금 받을 5,000,000원',
-  );
+  const planned = { title: '욕실 공사 계약금 30만 잔금 70만', amount: 1_000_000, payment_status: 'unpaid' };
+  applyRows([anEvent({ client_name: '윤미용실', start_date: '2026-05-30', ...planned })]);
+  for (const [order, told] of [
+    ['정우건설 2차 기성 300만원 청구서 보내줘', '3,000,000원이 아니라 지금 받을 5,000,000원'],
+    ['윤미용실 계약금 20만원 청구서 보내줘', '200,000원이 아니라 지금 받을 300,000원'],
+  ]) {
+    await handleUserCommand(order!);
+    expect(wordsOf(conversation.get().messages.at(-1)!.blocks)).toContain(told);
+  }
 });
 
 test('what a client’s job has cost is what was bought for it, whoever sold it', async () => {

@@ -371,8 +371,8 @@ describe('item lines', () => {
       aDocument('collection', 500),
     );
     expect(groupItems(contextOf())).toMatchObject([
-      { name: '현수막', spec: '3x1m', count: 1, total: 5500 },
-      { name: '현수막', spec: '1식', count: 2, total: 2200 },
+      { name: '[출력] 현수막', spec: '3x1m', count: 1, total: 5500 },
+      { name: '[출력] 현수막', spec: '1식', count: 2, total: 2200 },
     ]);
   });
 });

@@ -1,5 +1,4 @@
 /** A party's papers of a month, on screen or to the messenger. */
-import { askedOn } from '../../books/rules/claims/instalments';
 import { claimOn, getDatedLedger } from '../../books/rules/ledger/ledgers';
 import { showToast } from '../../core/toast';
 import { spokenDay, thisMonth } from '../../core/values/dates';
@@ -7,6 +6,7 @@ import { formatWon } from '../../core/values/money';
 import { copyHtmlAsKakaoImage } from '../../output/share-image';
 import { shareHtmlAsKakaoPdf } from '../../output/share-pdf';
 import { openInAppPrintableViewer } from '../../output/viewer';
+import { requestedSum } from '../../reports/context';
 import { forPlannedWork, isEmptyReport, isWorthPrinting, nothingToClaim } from '../../reports/dispatch';
 import { buildErpReportHtmlSmart } from '../../reports/documents/build';
 import { collectErpPrintContext } from '../../reports/options';
@@ -111,8 +111,7 @@ export function openStatement({ params, reply }: IntentOf<'open_statement'>): vo
     return;
   }
   const args = { party, docType, month };
-  const claim = claimOn(party);
-  const asked = askedOn(claim);
+  const asked = requestedSum(collectErpPrintContext(optionsFor(party, docType, month)));
   // "2차 기성 2640만원 청구서 보내줘": the client must not get a bill over something else.
   if (sum && !params.month && docType === 'payment_request' && canAccessFinanceForAi() && sum !== asked) {
     say('guide', [

@@ -39,16 +39,16 @@ test('a job that was billed without rows is listed by its work, without the note
   expect([itemLinesOf(row!)[0]!.name, summaryName(row!)]).toEqual(['간판 교체', '간판 교체']);
 });
 
-test('rows with VAT lead to the job’s own supply, and those that come to whole won stay as they are', () => {
+test('rows with VAT lead to the job’s own supply, those that come to whole won stay as they are, and all keep their room', () => {
   const items = [
-    { name: '욕실', qty: 2, unitPrice: 3_850_000 },
+    { name: '[욕실] 공사', qty: 2, unitPrice: 3_850_000 },
     ...[4_200_000, 2_176_000, 1_176_000, 1_250_000].map((unitPrice) => ({ name: '공사', qty: 1, unitPrice })),
   ];
   const job = { ...anEvent({ client_name: '하늘카페' }), quote_data: { items, files: [], memo: '' } };
   booksOf(withJobMoney(job, { total: 16_502_000, vatMode: 'inclusive', status: 'unpaid' }));
   const [row] = getPartyLedger('하늘카페', true);
   const lines = itemLinesOf(row!);
-  expect(lines[0]).toMatchObject({ supply: 7_000_000, tax: 700_000 });
+  expect(lines[0]).toMatchObject({ name: '[욕실] 공사', supply: 7_000_000, tax: 700_000 });
   expect([sumOf(lines, ({ supply }) => supply), sumOf(lines, ({ tax }) => tax)]).toEqual([
     row!.supplyAmount,
     row!.vatAmount,

@@ -133,12 +133,15 @@ function memoOnPaper(row: StatementDetails, memo: string): string {
   return partNamedIn(memo) || asCustomerReads(memoOfSettlement(direction, row.ledgerBook));
 }
 
-/** A job that was billed without rows has a single one, which is called by its title: with its price and the firm's remarks. */
+/**
+ * A job that was billed without rows has a single one, which is called by its title: with its price and the firm's remarks.
+ * Its own rows may begin with their room, as on its quote: "[거실] 도배".
+ */
 function nameOnPaper(row: StatementDetails, typed: string): string {
   const name = memoOnPaper(row, typed);
+  if (isLedgerDocument(row.rawEvent)) return cleanErpPrintItemName(name);
   const isTitle = name === row.title || name === titleWithoutTag(row.title);
-  const isOfJob = isTitle && !isLedgerDocument(row.rawEvent);
-  return cleanErpPrintItemName(isOfJob ? customerViewOf(row.rawEvent).title : name);
+  return isTitle ? cleanErpPrintItemName(customerViewOf(row.rawEvent).title) : name.trim();
 }
 
 export function itemLinesOf(row: EnrichedStatement, nameOfNameless = row.title): ItemLine[] {
