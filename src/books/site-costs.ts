@@ -43,13 +43,16 @@ const BEHIND_NAME = /(?:현장에?|[꺼거것에의네쪽])$/;
 const wordsAt = (purchase: CalendarEvent) =>
   new Set(wordsOf(siteIn(purchase)).flatMap((word) => [word, word.replace(BEHIND_NAME, '')]));
 
-/** By the words of the field, by whoever's name it is noted under, and by the job that the user has chosen. */
+/**
+ * By the words of the field, by the name under which it is noted, as a whole, for hundreds may share a word of it, and by the job that the
+ * user has chosen.
+ */
 const purchasesAt = eventsBy(
   (event) => {
     if (ledgerSideOf(event) !== 'purchase' || hasOwnMoneyForm(event) || !toNumber(event.expense_amount))
       return undefined;
     const { siteJob } = getLedgerData(event);
-    return [...wordsAt(event), ...wordsOf(clientOf(event)), ...(siteJob ? [siteJob.id] : [])];
+    return [...wordsAt(event), clientOf(event), siteJob?.id ?? ''].filter(Boolean);
   },
   { isReadAhead: true },
 );
@@ -277,12 +280,14 @@ export function boughtForClient(client: string, isInPeriod: Test = () => true): 
     rawEvent.id,
     ...siteWordsOf(rawEvent),
   ]);
-  return total(costsWhere([...wordsOf(client), ...jobs], (site) => site.client === client, isInPeriod));
+  return total(
+    costsWhere([client, ...wordsOf(client), ...jobs], (site) => site.client === client, isInPeriod),
+  );
 }
 
 const costsOfJob = (job: CalendarEvent) =>
   costsWhere(
-    [job.id, ...wordsOf(job.client_name ?? ''), ...siteWordsOf(job)],
+    [job.id, clientOf(job), ...wordsOf(clientOf(job)), ...siteWordsOf(job)],
     (site) => site.job?.id === job.id,
     () => true,
   );
