@@ -1,6 +1,6 @@
 /** Whatever was entered, and by whichever words, a new value changes that entry, and none is added. */
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { USERS } from '../../test/fixtures';
+import { aClient, USERS } from '../../test/fixtures';
 import { aDocument, booksOf } from '../../test/ledger';
 import { announceAllRows } from '../core/data/derived';
 import { state } from '../core/state';
@@ -302,6 +302,7 @@ test.each(['그거 취소해줘 딴데서 한대', '내일 KIND 취소됐어', '
 
 test.each([
   '서윤카페 월요일로 미뤄졌대',
+  '별빛미용실 시공 토욜로 미뤄짐 | 응',
   '비 온대 서윤카페는 월요일로',
   '월요일에 은행 가야 돼',
   '월요일에 배너 달기로 했어',
@@ -312,10 +313,11 @@ test.each([
   '모레 일정',
   '오늘 매출 정리해줘',
 ])('another matter leaves it as it is: "%s"', async (words) => {
+  state.clients = [aClient({ client_name: '별빛미용실' })];
   for (const { said } of JOBS) {
     await enterJob(said);
     const before = { ...state.events[0] };
-    await handleUserCommand(words);
+    for (const turn of words.split(' | ')) await handleUserCommand(turn);
     expect(state.events[0]).toEqual(before);
   }
 });

@@ -64,12 +64,11 @@ interface Known {
 /** 아 미소치과야, 방금 거 현금이었어 */
 export const POINTS_BACK =
   /^(?:(?:응|네|예)[\s,]+)?(?:아|앗|어|참|근데|미안|죄송\S*|[그이]거|[그이]건|(?:방금|아까)[거꺼건]?)[\s,.]/;
+export const isSaidToCorrect = (text: string) =>
+  CORRECTS.test(text) || POINTS_BACK.test(text) || /(?<![가-힣])잘못\s?(?:넣|적|썼|했|입력|봤|말)/.test(text);
 /** Whether the words change what stands there, and tell of nothing new. */
 export const mayCorrect = (text: string, { party, work }: Pick<Entry, 'party' | 'work'>) =>
-  CORRECTS.test(text) ||
-  POINTS_BACK.test(text) ||
-  /(?<![가-힣])잘못\s?(?:넣|적|썼|했|입력|봤|말)/.test(text) ||
-  changes(text, { party, title: work }, 0);
+  isSaidToCorrect(text) || changes(text, { party, title: work }, 0);
 
 /** 두레목재 | 아니고 삼나무상사야 */
 export const IS_FORMER = /^(?:이|가)?\s?(?:말고|아니라|아니고|아님)(?=\s)/;

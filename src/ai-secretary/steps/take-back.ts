@@ -34,6 +34,7 @@ import {
   CORRECTS,
   type Correction,
   IS_SO,
+  isSaidToCorrect,
   mayCorrect,
   POINTS_BACK,
   readCorrection,
@@ -347,6 +348,9 @@ export async function takeBack(
     return true;
   }
   const { amount, party: newParty, date, time, method, vatMode, isOwed } = correction;
+  // 미소치과 시공 토욜로 미뤄짐: that is another job, which the calendar holds.
+  const isOfOther = !isNoParty(party) && newParty && (date || time) && !isSaidToCorrect(text);
+  if (isOfOther && findVerbs(text).some(({ verb }) => verb === 'move' || verb === 'correct')) return false;
   // A sum by itself can mean nothing else, and 미소치과 may be asked for.
   const isMeant = isCorrection || amount || (TELLS_OF_IT.test(text) && (!newParty || /였\S*$/.test(text)));
   // No money moves tomorrow.
