@@ -81,7 +81,8 @@ const withRest = (terms: string) =>
     : terms;
 
 function readInstalments(terms: string, row: StatementDetails, received: number, day: string): Instalment[] {
-  const text = day <= lastDayOfWork(row.rawEvent) ? withRest(terms) : terms;
+  const isBeforeEnd = day <= lastDayOfWork(row.rawEvent);
+  const text = isBeforeEnd ? withRest(terms) : terms;
   const labels = Array.from(text.matchAll(PART), ({ index, 0: name }) => ({ index, name }));
   if (labels.length < 2) return [];
   const amounts = findAmounts(text);
@@ -93,6 +94,9 @@ function readInstalments(terms: string, row: StatementDetails, received: number,
     const day = findDays(said, { today: row.date })[0]?.from ?? '';
     return { name: name.replace(/\s/g, ''), share, amount, day };
   });
+  const last = parts.at(-1)!;
+  // "계약금 50%는 계약 시, 잔금은 시공 후"
+  if (isBeforeEnd && !last.share && !last.amount) last.share = 100 - sumOf(parts, ({ share }) => share);
   const isShare = parts.every(({ share }) => share > 0);
   const values = parts.map(({ share, amount }) => (isShare ? share : amount));
   if (values.includes(0)) return [];
