@@ -695,6 +695,7 @@ test.each([
   ['카센터 엔진오일 교환 3시', '', '15:00'],
   ['국세청 부가세 신고 마감 3시', '', '15:00'],
   ['을지공방 철거 3시', '을지공방', '15:00'],
+  ['을지공방 철거 아침 8시', '을지공방', '08:00'],
 ])('"%s" is for "%s" at %s, in the form and on the phone', (title, client, time) => {
   openJob();
   eventDraft.set({ title });

@@ -193,10 +193,12 @@ export function clientOfVisit(typed: string): TitleClient {
     return { name: '', exists: false, open: open ?? newClient(name).open };
   }
   const name = guessNewClient(title);
+  // 아침 8시 is no breakfast.
+  const matter = collapseSpaces(wordsLeft(title, appointmentIn(title).times));
   // "철물점 자재 찾기", "카센터 엔진오일 교환", "이준호 출장": no job is done for whoever only sells, or works here.
   const isNoClient =
     (isAnyShop(name) && isSupplyShop(name)) ||
-    (!hasSum(title) && isBill(withoutClient(title, name)) && !isWages(title)) ||
+    (!hasSum(title) && isBill(withoutClient(matter, name)) && !isWages(title)) ||
     isMember(name);
   return newClient(isNoClient ? '' : name);
 }
