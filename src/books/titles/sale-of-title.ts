@@ -38,7 +38,7 @@ import { knownClientIn, withoutClient } from './title-client';
 import { atPrice, tidy, withoutProgress, withoutRemarks, workOr } from './title-items';
 
 /** "간판 청구 300만원": that it is billed is said by the paper itself. */
-const withoutBilling = (work: string) => work.replace(/(?:^|\s)(?:청구|발행)$/, '');
+const withoutBilling = (work: string) => work.replace(/(?:^|\s)(?:청구|발행)(?:[함했]\S*)?$/, '');
 
 export const rowsOfTitle = ({ items }: PricedTitle): QuoteItem[] =>
   items.map(({ lineSupply, ...item }) => ({ ...item, name: withoutBilling(item.name) || item.name }));
