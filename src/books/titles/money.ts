@@ -11,6 +11,7 @@ import { findAmounts } from '../../korean/money/amounts';
 import { findVat } from '../../korean/money/vat';
 import { isBill } from '../../korean/own-costs';
 import { readText } from '../../korean/read';
+import { isTooLong } from '../../korean/read-once';
 import { collapseSpaces, wordsLeft } from '../../korean/text';
 import { likelihood } from '../../korean/usage/usage';
 import { findVerbs, isOfMoney } from '../../korean/verbs';
@@ -700,6 +701,7 @@ export function priceIn(title: string, client = '') {
 
 /** What is certain, or else the options: the likeliest first, and none when the text names no sum. */
 export function readMoney(title: string, client = '') {
+  if (isTooLong(title)) return { options: [] };
   const price = priceIn(title, client);
   return price.hasPrice && !isOfJobInBooks(price) ? { price } : { options: moneyOptions(title, client) };
 }

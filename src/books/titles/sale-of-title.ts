@@ -6,6 +6,7 @@ import { hasFinancePermission } from '../../core/user/rights';
 import { withVat } from '../../core/values/money';
 import { type Amount, findAmounts } from '../../korean/money/amounts';
 import { partNamedIn } from '../../korean/money/breakdowns';
+import { isTooLong } from '../../korean/read-once';
 import { asTyped } from '../../korean/spacing';
 import { collapseSpaces } from '../../korean/text';
 import { usualVatMode } from '../documents/carry-over';
@@ -164,6 +165,7 @@ function areOfTitle(
 /** Rows that the title wrote follow it: "현수막 2장 6만원" has become "현수막 3장 9만원", and the paper lists three. */
 export function withRenamedWork(record: CalendarEvent, opened: Opened): CalendarEvent {
   const event = withNewParty(record, opened.client.trim(), resolveParty(record.client_name ?? '').name);
+  if (isTooLong(event.title)) return event;
   const { items } = getLedgerData(event);
   const work = wholeWork(event.title, event.client_name, opened.amount, event.amount);
   // "거실 도배·욕실" was copied for "작은방 도배" at its own price: the rows tell of what was done before.
@@ -209,8 +211,9 @@ export function withoutPriceOfTitle(job: CalendarEvent): CalendarEvent {
   const hasOtherMoney = isPurchaseStatementEvent(job) || hasOwnMoneyForm(job) || data.sourceRecord;
   if (!hasFinancePermission() || hasOtherMoney || data.isFollowOn) return job;
   // The title's sum is what the firm has spent, so that the work was no gift, which papers would name.
-  if (namesItsCost(job)) return withLedgerData(job, { isMoneyElsewhere: true });
-  const parse = parseScheduleSmartTitle(withoutCopyMark(job.title ?? ''), job.client_name ?? '');
+  const title = isTooLong(job.title) ? '' : withoutCopyMark(job.title);
+  if (namesItsCost({ ...job, title })) return withLedgerData(job, { isMoneyElsewhere: true });
+  const parse = parseScheduleSmartTitle(title, job.client_name ?? '');
   if (parse.hasPrice && isOfOpenJob(parse)) return withLedgerData(job, { isFollowOn: true });
   const isPriced = parse.hasPrice || sumOfItems(data.items, moneyOfJob(job).vatMode) > 0;
   return isPriced ? withJobMoney(withLedgerData(job, { totalAmount: 0 }), { total: 0 }) : job;
