@@ -32,6 +32,7 @@ import { today } from '../../core/values/dates';
 import { hasSum } from '../../korean/money/amounts';
 import { partNamedIn } from '../../korean/money/breakdowns';
 import { methodNotByBank } from '../../korean/money/payment-methods';
+import { isTooLong } from '../../korean/read-once';
 import { isWorkWord } from '../../korean/trade-words';
 import { goToField } from '../../ui';
 import { areOnlyTyped, eventDraft } from '../event-modal/draft';
@@ -65,6 +66,7 @@ function differingMoney({ title, client, amount, paidAmount, vatMode }: EventFor
 /** What the title's money may be that the form doesn't hold, as long as nobody has said so. */
 export function openMoney(form: EventForm): readonly MoneyOption[] {
   const { title, client, amount, expenseAmount, paymentStatus, extraQuoteData } = form;
+  if (isTooLong(title)) return [];
   const stored = sourceOfForm();
   const isInBooks = extraQuoteData?.isPurchaseStatement || (stored && hasOwnMoneyForm(stored));
   if (stored && isPromiseKept(stored)) return [];

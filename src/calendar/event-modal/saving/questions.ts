@@ -10,6 +10,7 @@ import { showToast } from '../../../core/toast';
 import { hasFinancePermission, requireFinance } from '../../../core/user/rights';
 import { monthOf } from '../../../core/values/dates';
 import { formatWon } from '../../../core/values/money';
+import { isTooLong } from '../../../korean/read-once';
 import { confirmAction, goToField, holdsUnreadNumber } from '../../../ui';
 import { billingQuestion } from '../../actions/billing-question';
 import {
@@ -141,6 +142,7 @@ export function askAboutLostSale(): Promise<boolean> | undefined {
 
 /** A client who was typed by hand may be a known one, written otherwise; and nobody owes what is for an open name. */
 export async function askWhoseName(): Promise<boolean> {
+  if (isTooLong(eventDraft.get().title)) return true;
   const { client, title: typed, amount } = eventDraft.get();
   const title = titleWithSpaces(typed);
   const isTyped = eventDraft.originOf('client') === 'user';
