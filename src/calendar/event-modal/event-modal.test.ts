@@ -872,8 +872,8 @@ const DELIVERIES: [title: string, Delivery, { photos: number; files: string[]; r
   ],
   [
     '시공',
-    { by: 'paste', on: '#evt-desc', files: ['a.png', 'b.pdf'] },
-    { photos: 0, files: ['b.pdf'], rows: 0 },
+    { by: 'paste', on: '#evt-desc', files: ['a.png', 'b.pdf', 'c.png'] },
+    { photos: 2, files: ['b.pdf'], rows: 0 },
   ],
   [
     '시공',

@@ -71,6 +71,12 @@ async function pasteFromFileManager() {
   showToast(`📎 복사한 파일('${reply.files[0]!.name}')이 견적서에 붙여넣기 되었습니다!`, 'success');
 }
 
+function takeFiles(event: Event, files: readonly File[]) {
+  event.preventDefault();
+  if (isForQuote(event)) return processAndAttachQuoteFiles(files);
+  return splitByKind(files, (added) => `📷 사진 ${added}장이 일정에 추가되었습니다!`);
+}
+
 function routePaste(event: ClipboardEvent) {
   const files = [...(event.clipboardData?.files ?? [])];
   const text = pastedText(event);
@@ -78,10 +84,7 @@ function routePaste(event: ClipboardEvent) {
   const isList = text.includes('\n') && !(event.target instanceof HTMLTextAreaElement);
   const isTable = text.includes('\t') && quotePanel() !== null;
   const [image] = files;
-  if (files.some(isDocument)) {
-    event.preventDefault();
-    return processAndAttachQuoteFiles(files.filter(isDocument));
-  }
+  if (files.some(isDocument)) return takeFiles(event, files);
   const isForRows = isInQuotePanel(event) ? isTable || (isList && !image) : isTable && image;
   const rows = isForRows ? tryParseExcelTextToQuoteItems(text) : 0;
   // In the quote's memo the customer would read the whole table a second time.
@@ -98,10 +101,7 @@ function routePaste(event: ClipboardEvent) {
 
 function routeDrop(event: DragEvent) {
   const files = [...(event.dataTransfer?.files ?? [])];
-  if (!files.length) return undefined;
-  event.preventDefault();
-  if (isForQuote(event)) return processAndAttachQuoteFiles(files);
-  return splitByKind(files, (added) => `📷 사진 ${added}장이 일정에 추가되었습니다!`);
+  return files.length ? takeFiles(event, files) : undefined;
 }
 
 function acceptFiles(event: DragEvent) {
