@@ -233,6 +233,15 @@ test.each([
   }
 });
 
+test.each(['김반장 일당 20만원', '김반장 일당 20만원 줬어', '김반장 20만원 줬어'])(
+  'who is paid again is paid twice: "%s"',
+  async (words) => {
+    await enter('김반장 일당 18만원 줬어');
+    await enter(words);
+    expect(state.events.map((event) => event.paid_amount)).toEqual([200_000, 180_000]);
+  },
+);
+
 test('a sale that wasn’t paid stays a sale', async () => {
   await enter(ENTRIES[0].said);
   await correct('아 아직 돈 안 받았네 착각했어');

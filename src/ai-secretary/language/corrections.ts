@@ -244,8 +244,16 @@ export function readCorrection(typed: string, known: Known): Correction | undefi
     isWithVat ||
     mayCorrect(text, entry) ||
     (!isTold && changes(text, thing));
+  // 김반장 일당 20만원, 김반장 20만원 줬어: he was paid yesterday too. But 김반장 20만원이야 tells what it was.
+  const namesWork = wordsIn(text).some((word) => isOwn(word, { party: '', title: entry.work }));
+  const isNextPayment =
+    isPaid &&
+    !isPart &&
+    !isSaidToCorrect(text) &&
+    told.some(isOfIt) &&
+    (verbs.some(isOfMoney) || (namesWork && /[만천원]$/.test(text)));
   const isSame = Object.keys(sets).length === 1 && sets.amount && entry.sums.includes(sets.amount);
-  if (!isChange || isNew || (isSame && !isAlone)) return undefined;
+  if (!isChange || isNew || isNextPayment || (isSame && !isAlone)) return undefined;
   const hasMoved = verbs.some((verb) => isOfMoney(verb) && verb.mood === 'done' && !verb.isNegated);
   const moved = sets.amount && hasMoved ? ({ hasMoved } as const) : {};
   // 만원 더 받기로 했어: on top of its price
