@@ -422,7 +422,7 @@ test('the balance of all parties names what some have paid ahead, which the othe
 test.each([
   ['계약금 50% 잔금 50%', 0, 550_000],
   // It is planned, and its terms ask for the deposit at signing.
-  ['계약금 50% 잔금 50%', 10, 550_000],
+  ['계약금 50% 중도금 30% 잔금 20%', 10, 550_000],
   ['계약금 50%는 계약 시, 잔금은 시공 후 지급', 10, 550_000],
   ['', 0, 1_100_000],
   ['', 10, 0],
@@ -431,16 +431,9 @@ test.each([
   (memo, days, sum) => {
     const quote_data = { items: [{ name: '간판', qty: 1, unitPrice: 1_000_000 }], memo, files: [] };
     const start_date = addDays(today(), days);
-    booksOf(
-      anEvent({
-        id: 'job',
-        client_name: PARTY,
-        amount: 1_100_000,
-        payment_status: 'unpaid',
-        start_date,
-        quote_data,
-      }),
-    );
+    const sale = { client_name: PARTY, amount: 1_100_000, payment_status: 'unpaid' };
+    const job = anEvent({ ...sale, id: 'job', start_date, quote_data });
+    booksOf(job);
     const asked = (options: ErpReportOptions) =>
       requestedSum(
         contextOf(
@@ -450,6 +443,10 @@ test.each([
     expect(asked({ startDate: '', endDate: '' })).toBe(sum);
     expect(asked({ scope: 'selected', selectedIds: new Set(['job']) })).toBe(sum || 1_100_000);
     expect(askedOn(claimOn(PARTY))).toBe(days ? 0 : sum);
+    // Once the deposit has come, the next part waits for the work.
+    if (!days) return;
+    applyRows([{ ...job, paid_amount: 550_000, payment_status: 'partial', paid_at: today() }]);
+    expect(asked({ startDate: '', endDate: '' })).toBe(0);
   },
 );
 

@@ -186,8 +186,10 @@ const waitingLabel = (day: string) => (day ? `${spokenDay(day)}부터 청구할 
 /** The planned jobs whose terms ask for a deposit that hasn't come: nobody is reminded of it, but their own papers may ask. */
 export const jobsWithDepositDue = ({ later }: Claim): EnrichedStatement[] =>
   later.flatMap((share) => {
-    const turn = turnOf(share, share.row.date);
-    return turn.names.length && turn.later ? share.row : [];
+    const { row, amount } = share;
+    const received = row.totalAmount - amount;
+    const [deposit] = instalmentsOf(row, received, row.date);
+    return deposit && received < deposit.sum && turnOf(share, row.date).names.length ? row : [];
   });
 
 /**
