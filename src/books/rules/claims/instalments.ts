@@ -95,8 +95,11 @@ function readInstalments(terms: string, row: StatementDetails, received: number,
     return { name: name.replace(/\s/g, ''), share, amount, day };
   });
   const last = parts.at(-1)!;
-  // "계약금 50%는 계약 시, 잔금은 시공 후"
-  if (isBeforeEnd && !last.share && !last.amount) last.share = 100 - sumOf(parts, ({ share }) => share);
+  // "계약금 50%는 계약 시, 잔금은 시공 후", "계약금 50만원, 잔금은 시공 후"
+  if (isBeforeEnd && !last.share && !last.amount) {
+    last.share = 100 - sumOf(parts, ({ share }) => share);
+    last.amount = row.totalAmount - sumOf(parts, ({ amount }) => amount);
+  }
   const isShare = parts.every(({ share }) => share > 0);
   const values = parts.map(({ share, amount }) => (isShare ? share : amount));
   if (values.includes(0)) return [];
