@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { anEvent } from '../../../test/fixtures';
 import { aDocument, booksOf, PARTY } from '../../../test/ledger';
+import { QUOTE_SUPPLIER_STORAGE_KEY } from '../../books/profile';
 import { announceRows } from '../../core/data/derived';
 import { state } from '../../core/state';
 import type { QuoteItem } from '../../core/types';
@@ -46,7 +47,8 @@ test.each([
 test('the mail of a firm without an account names none', () => {
   expect(mailOf('2026-03')).not.toContain('입금계좌');
   const profile = JSON.stringify({ bankAccount: '기업은행 012-34' });
-  vi.stubGlobal('localStorage', { getItem: () => profile });
+  const getItem = (key: string) => (key === QUOTE_SUPPLIER_STORAGE_KEY ? profile : null);
+  vi.stubGlobal('localStorage', { getItem });
   expect(mailOf('2026-03')).toContain('입금계좌: 기업은행 012-34');
   vi.unstubAllGlobals();
 });
