@@ -455,6 +455,14 @@ test('a word that points to somebody is no name and no goods', async () => {
   expect(state.events).toEqual([]);
 });
 
+test.each(['우리', '저희'])('%s is the firm, and not who was spoken of last', async (we) => {
+  await enter(ENTRIES[0].said);
+  await enter(`${we} 직원 회식 금요일 7시`);
+  await handleUserCommand(`${we} 사무실 와이파이 비번은 sign2027이야 기억해`);
+  expect(state.events).toContainEqual(expect.objectContaining({ title: `${we} 직원 회식`, client_name: '' }));
+  expect(state.memos).toMatchObject([{ content: `${we} 사무실 와이파이 비번은 sign2027이야` }]);
+});
+
 test('who can’t come at the day of his only job has it moved, once that is confirmed', async () => {
   for (const words of ['내일 못 간다고 했어 모레 같은 시간에 가', '비 와서 모레 하기로 했어']) {
     await enterJob(JOBS[0].said);

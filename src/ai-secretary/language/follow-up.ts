@@ -11,8 +11,8 @@ import { parseLocalKoreanCommand } from './rules';
 
 /** What may stand around the one new word of a question. */
 const ONLY_ASKS = /^\s*(?:은|는|도)?(?:요)?\s*[?.!~]*$/;
-/** The party spoken of last, as a word that points to it: 거긴 얼마야, 거기서 130만원 보냈대. */
-const THERE = new RegExp(`^(?:아까\\s)?${wordsFor('pointer')}(에?서)?(?=\\S{0,2}\\s)`);
+/** The party spoken of last, as a word that points to it: 거긴 얼마야, 거기서 130만원 보냈대; but 우리 사무실 is the firm's. */
+const THERE = new RegExp(`^(?:아까\\s)?(?!우리|저희)${wordsFor('pointer')}(에?서)?(?=\\S{0,2}\\s)`);
 /** A topic by itself, whose party or day was said before: 미수는?, 매입은 얼마야, 외상 얼마 남았지. */
 const TOPIC = new RegExp(
   `^${namesOf('jobs', 'owed', 'payable', 'sums', 'profit')}[은는]요?(?:\\s*(?:얼마|어때|뭐)\\S*)?[?.!~]*$`,
