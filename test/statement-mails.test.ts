@@ -221,7 +221,10 @@ test('with a wrong password a rule gives up after three attempts, with one notic
   await page.exposeFunction('noteToast', (text: string) => text.includes('자동 발송:') && notices.push(text));
   await page.evaluate('showToast.wrap("test", (_, text) => noteToast(text))');
   await addRule(office, parties[3]!.name, 'never@shop.kr', today());
-  const attempts = async () => {
+  const start = Date.now();
+  const attemptsAfter = async (minutes: number) => {
+    // However long a slow machine takes, the next attempt isn't due yet.
+    await page.clock.setSystemTime(start + minutes * MINUTE);
     await check(office);
     const mails = (await rowsOn(page, 'emailLogs')).filter(
       (mail) => mail.recipient_email === 'never@shop.kr',
@@ -234,8 +237,7 @@ test('with a wrong password a rule gives up after three attempts, with one notic
     [10, 3],
     [30, 3],
   ] as const) {
-    await page.clock.setSystemTime(Date.now() + minutes * MINUTE);
-    await expect.poll(attempts, SLOW).toEqual([`failed ${count}`]);
+    await expect.poll(() => attemptsAfter(minutes), SLOW).toEqual([`failed ${count}`]);
   }
   // It waits until no form is open.
   expect(notices).toEqual([]);

@@ -306,9 +306,13 @@ export function newEventOf(said: Reading, known?: PricedTitle): ParsedIntent {
   // 시공 50만원 외상으로, 미수로: all of the price is owed. The 1000 of "명함 1000 2만원 외상" is none.
   const isAllOwed = prices.every(({ isBare, value }) => isBare && owed[0] && value < owed[0].value);
   const [cost, other] = isAllOwed ? owed : prices;
-  // The card has fields for these.
+  // The card has fields for these. But 미수금 안내 현수막 5만원 is the job's own name.
   const besidePrice = facts.spans.filter(
-    (span) => span.kind === 'vat' || (isWord(span) && ['credit', 'debt'].includes(span.sense ?? '')),
+    (span) =>
+      span.kind === 'vat' ||
+      (isWord(span) &&
+        ['credit', 'debt'].includes(span.sense ?? '') &&
+        (span.text.endsWith('로') || span.start >= (cost?.end ?? 0))),
   );
   const priced = cost && price.amount && !other ? [cost, ...besidePrice] : [];
   const title = titleOf(reading, facts, [...priced, ...jobBefore]);
