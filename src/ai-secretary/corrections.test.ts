@@ -387,6 +387,15 @@ test('of money that was noted as received only a part has come', async () => {
   expect(state.events).toMatchObject([{ amount: 300_000 }]);
 });
 
+test.each([
+  ['푸른환경 25만원 보냈어', 250_000],
+  ['10만원 먼저 보냈어', 100_000],
+])('of money that was promised, as much is paid as is said: "%s"', async (words, amount) => {
+  await enter('폐기물 처리비 25만원 푸른환경에 다음 주까지 주기로 했어');
+  await handleUserCommand(words);
+  expect(conversation.get().ledgerDraft).toMatchObject({ vendorName: '푸른환경', amount });
+});
+
 test('a bill that was just noted is paid, and the same is sold to another', async () => {
   await enter(ENTRIES[1].said);
   await enter('그거 지금 바로 보냈어');

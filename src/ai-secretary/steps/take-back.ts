@@ -12,6 +12,7 @@ import { instant, today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import { findAmounts, hasSum } from '../../korean/money/amounts';
 import type { Span } from '../../korean/span';
+import { wordsLeft } from '../../korean/text';
 import { findVerbs, isOfMoney } from '../../korean/verbs';
 import { renderDeleteConfirm } from '../actions/events/delete-event';
 import { askWhich } from '../actions/events/event-cards';
@@ -185,7 +186,10 @@ function paymentOf(
     client_name &&
     open >= (findAmounts(told)[0]?.value ?? 1) &&
     `${client_name}${isPart ? '' : ` ${formatWon(open)}`}`;
-  const money = promised ? title.slice(0, promised.start).trim() : ofBill;
+  const reminded = promised ? title.slice(0, promised.start).trim() : '';
+  // 25만원 보냈어, of 푸른환경한테 25만원 | 보내야 함: one sum, and the one that was said
+  const money =
+    reminded && hasSum(told) ? wordsLeft(reminded, findAmounts(reminded)).trim() : reminded || ofBill;
   return money ? `${money} ${told}` : undefined;
 }
 
