@@ -218,7 +218,8 @@ test('with a wrong password a rule gives up after three attempts, with one notic
   const { page } = office;
   await saveAccount(office, 'wrong');
   const notices: string[] = [];
-  await page.exposeFunction('noteToast', (text: string) => text.includes('자동 발송:') && notices.push(text));
+  const isOfRule = (text: string) => text.includes('자동 발송:') && text.includes(parties[3]!.name);
+  await page.exposeFunction('noteToast', (text: string) => isOfRule(text) && notices.push(text));
   await page.evaluate('showToast.wrap("test", (_, text) => noteToast(text))');
   await addRule(office, parties[3]!.name, 'never@shop.kr', today());
   const start = Date.now();
