@@ -69,8 +69,9 @@ export function withSpaces(text: string, today: string, names: readonly string[]
   const spaced = text.replace(JOINED, (word, start: number) => {
     from += text.slice(read, start).replace(/\s/g, '').length;
     read = start;
-    // 대성현장 is 대성's site.
-    if (word.endsWith('현장') && names.includes(word.slice(0, -2))) return `${word.slice(0, -2)} 현장`;
+    // 대성현장 is the site of 대성건설.
+    const owner = /^(.{2,})현장$/.exec(word)?.[1];
+    if (owner && names.some((name) => name.includes(owner))) return `${owner} 현장`;
     const sure = word.length > LONG ? LIKELY : SURE;
     const isApart = (at: number) => likelyApart(joined, from + at) > sure;
     const places = Array.from({ length: word.length - 1 }, (_, at) => at + 1)
