@@ -148,4 +148,6 @@ test.each([
   if (!onlyOne) return;
   await drop('a.png', 'b.png');
   await says(page, onlyOne);
+  await drop('c.png', '도면.pdf');
+  await says(page, '사진이 아닌 파일 1개는 첨부하지 않았습니다.');
 });

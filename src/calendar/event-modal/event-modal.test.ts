@@ -841,10 +841,9 @@ const deliver = (page: Page, { on, ...delivery }: Delivery) =>
     const data = new DataTransfer();
     if (text) data.setData('text/plain', text);
     for (const name of files) {
-      const isPicture = name.endsWith('.png');
-      data.items.add(
-        new File([isPicture ? picture : '%PDF'], name, { type: isPicture ? 'image/png' : 'application/pdf' }),
-      );
+      // A .jpg is no readable picture here.
+      const type = { png: 'image/png', jpg: 'image/jpeg' }[name.slice(-3)] ?? 'application/pdf';
+      data.items.add(new File([type === 'image/png' ? picture : '%PDF'], name, { type }));
     }
     const options = { bubbles: true, cancelable: true, clipboardData: data, dataTransfer: data };
     return target.dispatchEvent(
@@ -867,8 +866,8 @@ const DELIVERIES: [title: string, Delivery, { photos: number; files: string[]; r
   ],
   [
     '견적 방문',
-    { by: 'paste', on: '#evt-desc', files: ['a.png', 'b.png'] },
-    { photos: 0, files: ['견적_이미지_1.jpg', '견적_이미지_2.jpg'], rows: 0 },
+    { by: 'paste', on: '#evt-desc', files: ['a.png', 'b.png', 'c.jpg'] },
+    { photos: 0, files: ['견적_이미지_1.jpg', '견적_이미지_2.jpg', 'c.jpg'], rows: 0 },
   ],
   [
     '시공',

@@ -1,10 +1,17 @@
 /** Where chosen, pasted and dropped files go: to the event's photos or to its quote. */
 
-import { attachmentFromFile, newAttachmentId } from '../../books/attachment';
+import { attachmentFromFile, isImageAttachment, newAttachmentId } from '../../books/attachment';
 import { hostBridge } from '../../core/host';
 import { showToast } from '../../core/toast';
+import type { QuoteAttachment } from '../../core/types';
 import { pastedText, runAction } from '../../ui';
-import { attach, attachQuoteFiles, processAndAttachQuoteFiles, tookUnreadTable } from '../quote-panel/attach';
+import {
+  attach,
+  attachQuoteFiles,
+  processAndAttachQuoteFiles,
+  saysDocumentsAttached,
+  tookUnreadTable,
+} from '../quote-panel/attach';
 import { tryParseExcelTextToQuoteItems } from '../quote-panel/quote-draft';
 import { eventDraft } from './draft';
 import { addPhotos, photoCount } from './photos';
@@ -37,12 +44,12 @@ export const attachChosenFiles = (files: readonly File[]) =>
   splitByKind(files, (added) => `📷 사진/이미지 ${added}장이 추가되었습니다!`);
 
 const attachToQuote = (image: File, prefix: string) =>
-  attach(async (position) => ({
-    ...(await attachmentFromFile(image, position)),
-    name: `${prefix}_${position}.jpg`,
-    ext: '.jpg',
-    localPath: '',
-  }));
+  attach(async (position) => {
+    const file = await attachmentFromFile(image, position);
+    // What is no readable picture stays the file that it was.
+    if (!isImageAttachment(file)) return file;
+    return { ...file, name: `${prefix}_${position}.jpg`, ext: '.jpg', localPath: '' };
+  });
 
 /** Cells copied from a spreadsheet come as their text and as a picture. */
 async function pasteSpreadsheet(image: File, rows: number) {
@@ -52,9 +59,15 @@ async function pasteSpreadsheet(image: File, rows: number) {
 }
 
 async function pasteIntoQuote(images: readonly File[]) {
-  let isAttached = false;
-  for (const image of images) if (await attachToQuote(image, '견적_이미지')) isAttached = true;
-  if (isAttached) showToast('📷 클립보드 이미지가 견적서 첨부란에 추가되었습니다!', 'success');
+  const attached: QuoteAttachment[] = [];
+  for (const image of images) {
+    const file = await attachToQuote(image, '견적_이미지');
+    if (file) attached.push(file);
+  }
+  const documents = attached.filter((file) => !isImageAttachment(file)).length;
+  if (documents) showToast(saysDocumentsAttached(documents), 'success');
+  if (attached.length > documents)
+    showToast('📷 클립보드 이미지가 견적서 첨부란에 추가되었습니다!', 'success');
 }
 
 async function pastePhotos(pictures: readonly (File | string)[]) {

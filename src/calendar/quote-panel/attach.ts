@@ -36,6 +36,8 @@ async function readAndAppend(read: ReadAttachment) {
 /** Appends what `read` gives, unless another event has been opened meanwhile. */
 export const attach = (read: ReadAttachment) => readBeforeSave(readAndAppend(read));
 
+export const saysDocumentsAttached = (count: number) => `📎 견적서 문서 파일 ${count}건이 첨부되었습니다!`;
+
 /** Returns what to say when all is done; what went wrong has been said. */
 async function attachFiles(chosen: readonly File[]): Promise<string> {
   const nameOnly: string[] = [];
@@ -55,7 +57,7 @@ async function attachFiles(chosen: readonly File[]): Promise<string> {
   if ((images || documents) && !hasFinancePermission())
     return '📎 첨부한 파일은 견적 자료로 보관되며, 견적 권한이 있는 사용자에게만 보입니다.';
   if (images && documents) return `📎 견적 파일 ${documents}건 및 이미지 ${images}장이 첨부되었습니다!`;
-  if (documents) return `📎 견적서 문서 파일 ${documents}건이 첨부되었습니다!`;
+  if (documents) return saysDocumentsAttached(documents);
   return images ? `📷 견적서 이미지 ${images}장이 첨부되었습니다!` : '';
 }
 

@@ -9,8 +9,9 @@ import { ModalId } from '../modal/modal-id';
 import { openModals } from '../modal/modal-stack';
 import { readClipboardImage } from './clipboard';
 
+const isPicture = ({ type }: File) => type.startsWith('image/');
 export const picturesIn = (transfer: DataTransfer | null): File[] =>
-  [...(transfer?.files ?? [])].filter(({ type }) => type.startsWith('image/'));
+  [...(transfer?.files ?? [])].filter(isPicture);
 
 async function readPicture(source: Blob | string, maxDim: number, quality?: number) {
   try {
@@ -117,9 +118,12 @@ export function firstPicture(pictures: readonly File[]): File | undefined {
 }
 
 /** Files without any picture among them are refused by whoever reads them as one. */
-function offeredIn(transfer: DataTransfer | null): File[] {
-  const pictures = picturesIn(transfer);
-  return pictures.length ? pictures : [...(transfer?.files ?? [])];
+function picturesAmong(files: File[]): File[] {
+  const pictures = files.filter(isPicture);
+  const others = files.length - pictures.length;
+  if (!pictures.length || !others) return files;
+  showToast(`사진이 아닌 파일 ${others}개는 첨부하지 않았습니다.`, 'warn');
+  return pictures;
 }
 
 /**
@@ -127,13 +131,13 @@ function offeredIn(transfer: DataTransfer | null): File[] {
  * the component's modal is in front, or into that element where there is no modal.
  */
 export function usePictureIntake(take: (pictures: File[], from: 'paste' | 'drop') => unknown) {
-  const { isOver, dropProps } = useFileDrop((pictures) => take(pictures, 'drop'), offeredIn);
+  const { isOver, dropProps } = useFileDrop((files) => take(picturesAmong(files), 'drop'));
 
   function onPaste(event: ClipboardEvent) {
-    const pictures = offeredIn(event.clipboardData);
-    if (!pictures.length || event.defaultPrevented || isTextForField(event)) return;
+    const files = [...(event.clipboardData?.files ?? [])];
+    if (!files.length || event.defaultPrevented || isTextForField(event)) return;
     event.preventDefault();
-    take(pictures, 'paste');
+    take(picturesAmong(files), 'paste');
   }
 
   const isInModal = usePasteInModal(onPaste);
