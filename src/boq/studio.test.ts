@@ -328,7 +328,9 @@ test('both documents are shown, with the project’s texts as texts', async () =
   await page.getByText('A4 정식 PDF').click();
   await sheet.getByText('공사명 : <b>별관</b> 공사').waitFor();
   expect(await sheet.locator('.a4-sheet').count()).toBe(4);
-  expect(await run(page, 'extractCurrentViewerCleanHtml')).toMatchObject({ safeTitle: '_b_별관_b_ 공사' });
+  const fileName = async () =>
+    (await run<{ safeTitle: string }>(page, 'extractCurrentViewerCleanHtml')).safeTitle;
+  expect(await fileName()).toBe('_b_별관_b_ 공사 관급 내역서');
   const printed = page.evaluate(
     () =>
       new Promise((done) => {
@@ -342,6 +344,7 @@ test('both documents are shown, with the project’s texts as texts', async () =
   await page.getByText('민간 견적서').click();
   await sheet.getByText('총 견적금액 (VAT 포함)').waitFor();
   expect(await sheet.getByText('관급자재비').count()).toBe(0);
+  expect(await fileName()).toBe('_b_별관_b_ 공사 민간 견적서');
 });
 
 test('figures in the billions are cut neither on the screen nor on paper', async () => {
