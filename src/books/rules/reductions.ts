@@ -100,6 +100,8 @@ export const withoutReductions = perRecord((sales: Ledger): Ledger => {
     let rest = -row.totalAmount - Math.max(0, getLedgerData(row.rawEvent).correctsInvoice ?? 0);
     for (const part of likely ? [{ id: likely.id, sum: rest }] : noted) {
       const sale = left.get(part.id)!;
+      // Whatever was invoiced has left it out.
+      if (!lacksInvoice(sale)) continue;
       const sum = Math.min(part.sum, rest);
       rest -= sum;
       const vat = Math.round((row.vatAmount / row.totalAmount) * sum);
