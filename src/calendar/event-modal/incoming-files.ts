@@ -9,7 +9,7 @@ import {
   attach,
   attachQuoteFiles,
   processAndAttachQuoteFiles,
-  saysDocumentsAttached,
+  tellOfAttached,
   tookUnreadTable,
 } from '../quote-panel/attach';
 import { tryParseExcelTextToQuoteItems } from '../quote-panel/quote-draft';
@@ -64,9 +64,10 @@ async function pasteIntoQuote(images: readonly File[]) {
     const file = await attachToQuote(image, '견적_이미지');
     if (file) attached.push(file);
   }
-  const documents = attached.filter((file) => !isImageAttachment(file)).length;
-  if (documents) showToast(saysDocumentsAttached(documents), 'success');
-  if (attached.length > documents)
+  const unread = attached.filter((file) => !isImageAttachment(file));
+  const told = tellOfAttached(unread);
+  if (told) showToast(told, 'success');
+  if (attached.length > unread.length)
     showToast('📷 클립보드 이미지가 견적서 첨부란에 추가되었습니다!', 'success');
 }
 

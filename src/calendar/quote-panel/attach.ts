@@ -36,29 +36,32 @@ async function readAndAppend(read: ReadAttachment) {
 /** Appends what `read` gives, unless another event has been opened meanwhile. */
 export const attach = (read: ReadAttachment) => readBeforeSave(readAndAppend(read));
 
-export const saysDocumentsAttached = (count: number) => `📎 견적서 문서 파일 ${count}건이 첨부되었습니다!`;
+/** Returns what to say of these files. Of which only the name is kept, is said at once. */
+export function tellOfAttached(attached: readonly QuoteAttachment[]): string {
+  const nameOnly = attached.filter(({ dataUrl, localPath }) => !dataUrl && !localPath);
+  const kept = attached.filter((file) => !nameOnly.includes(file));
+  const images = kept.filter(({ type }) => type === 'image').length;
+  const documents = kept.length - images;
+  if (nameOnly.length) {
+    const subject = nameOnly.length > 1 ? `파일 ${nameOnly.length}건` : `'${nameOnly[0]!.name}' 파일`;
+    showToast(`${subject}은 4.5MB를 넘거나 읽을 수 없어 이름만 첨부되었습니다.`, 'warn');
+  }
+  if (kept.length && !hasFinancePermission())
+    return '📎 첨부한 파일은 견적 자료로 보관되며, 견적 권한이 있는 사용자에게만 보입니다.';
+  if (images && documents) return `📎 견적 파일 ${documents}건 및 이미지 ${images}장이 첨부되었습니다!`;
+  if (documents) return `📎 견적서 문서 파일 ${documents}건이 첨부되었습니다!`;
+  return images ? `📷 견적서 이미지 ${images}장이 첨부되었습니다!` : '';
+}
 
 /** Returns what to say when all is done; what went wrong has been said. */
 async function attachFiles(chosen: readonly File[]): Promise<string> {
-  const nameOnly: string[] = [];
-  let images = 0;
-  let documents = 0;
+  const all: QuoteAttachment[] = [];
   for (const file of chosen) {
     const attached = await readAndAppend((position) => attachmentFromFile(file, position));
     if (!attached) return '';
-    if (!attached.dataUrl && !attached.localPath) nameOnly.push(attached.name);
-    else if (attached.type === 'image') images++;
-    else documents++;
+    all.push(attached);
   }
-  if (nameOnly.length) {
-    const subject = nameOnly.length > 1 ? `파일 ${nameOnly.length}건` : `'${nameOnly[0]}' 파일`;
-    showToast(`${subject}은 4.5MB를 넘거나 읽을 수 없어 이름만 첨부되었습니다.`, 'warn');
-  }
-  if ((images || documents) && !hasFinancePermission())
-    return '📎 첨부한 파일은 견적 자료로 보관되며, 견적 권한이 있는 사용자에게만 보입니다.';
-  if (images && documents) return `📎 견적 파일 ${documents}건 및 이미지 ${images}장이 첨부되었습니다!`;
-  if (documents) return saysDocumentsAttached(documents);
-  return images ? `📷 견적서 이미지 ${images}장이 첨부되었습니다!` : '';
+  return tellOfAttached(all);
 }
 
 export const attachQuoteFiles = (chosen: readonly File[]) => readBeforeSave(attachFiles(chosen));
