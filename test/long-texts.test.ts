@@ -5,15 +5,19 @@ import { startTiming } from '../scripts/bench/shared/busy';
 import { aClient } from './fixtures';
 import { openPage, run } from './page';
 
-const LENGTH = 8000;
+/** A title and an order are read up to 500 characters, other fields read all. */
+const LENGTHS = [490, 8000];
 /** A slow machine needs twice the half second that a user may wait. A pattern that goes back again and again needs minutes. */
 const MOST_MS = 1000;
 
 const GOODS = ['현수막', 'LED 채널간판', '유리시트'];
+/** A day above the lines: what follows it is searched for what governs it. */
+const dated = (at: number, day: string) => (at ? '' : `${day}\n`);
 const LINES: Record<string, (at: number) => string> = {
   chat: (at) =>
-    `[김도호 과장] [오후 ${(at % 12) + 1}:30] 하늘카페 ${GOODS[at % 3]} ${(at % 7) + 1}개 ${(at % 30) + 3}만원에 내일까지 부탁드려요\n`,
-  table: (at) => `${GOODS[at % 3]}\t${at + 1}00x900\t2\t${at + 11},000\t${at * 2 + 22},000\t2,200\n`,
+    `${dated(at, '2026년 12월 14일 월요일')}[김도호 과장] [오후 ${(at % 12) + 1}:30] 하늘카페 ${GOODS[at % 3]} ${(at % 7) + 1}개 ${(at % 30) + 3}만원에 내일까지 부탁드려요\n`,
+  table: (at) =>
+    `${dated(at, '삼진자재 거래명세표 2026-12-14')}${GOODS[at % 3]}\t${at + 1}00x900\t2\t${at + 11},000\t${at * 2 + 22},000\t2,200\n`,
   prices: (at) => `${(at % 9) + 1}만원 `,
   days: (at) => ['내일 ', '다음주 월요일 ', '15일 ', '오후 2시 ', '모레부터 '][at % 5]!,
   'no spaces': (at) => '가나다라마바사아자차카타파하'[at % 14]!,
@@ -21,10 +25,10 @@ const LINES: Record<string, (at: number) => string> = {
   sums: () => '만십',
   commas: () => '1,',
 };
-const textOf = (line: (at: number) => string) =>
-  Array.from({ length: LENGTH }, (_, at) => line(at))
+const textOf = (line: (at: number) => string, length: number) =>
+  Array.from({ length }, (_, at) => line(at))
     .join('')
-    .slice(0, LENGTH);
+    .slice(0, length);
 
 const type = (field: string) => `
   const input = document.querySelector('${field}');
@@ -65,9 +69,10 @@ test.each(Object.entries(FIELDS))('%s takes a long text at once', async (_, { ph
   // The first text of all also compiles the readers.
   await timed('하늘카페 현수막 3만원');
   const slow: string[] = [];
-  for (const [kind, line] of Object.entries(LINES)) {
-    const ms = await timed(textOf(line));
-    if (ms > MOST_MS) slow.push(`${kind}: ${Math.round(ms)} ms`);
-  }
+  for (const length of LENGTHS)
+    for (const [kind, line] of Object.entries(LINES)) {
+      const ms = await timed(textOf(line, length));
+      if (ms > MOST_MS) slow.push(`${length} characters of ${kind}: ${Math.round(ms)} ms`);
+    }
   expect(slow).toEqual([]);
 });

@@ -39,9 +39,16 @@ const NAMES_DEADLINE = /(?:납기|기한|마감|만기)일?[은:]?\s*$/;
 export const isDeadline = (text: string, { start, end }: Pick<Span, 'start' | 'end'>) =>
   /(?:까지|안에|안으로)$/.test(text.slice(0, end)) || NAMES_DEADLINE.test(text.slice(0, start));
 
-/** Marks, sums and days say nothing of what was done. */
+const UNIT = '[십백천만억]';
+const FIGURE = `\\d[\\d,.]*(?![\\d,.])(?:${UNIT}+|\\s(?:[만억]${UNIT}*|[십백천]))?`;
+const SPELLED = `(?<!\\S)${NUMERAL}+(?:[만억]${UNIT}*|(?<=${NUMERAL}[십백천]))`;
+const MARK = `[\\s.,!?~^ㅋㅎㅠㅜ()${UNDERSTOOD}]`;
+/**
+ * Marks, sums and days say nothing of what was done. Each figure matches in one way only, and the search begins once for a row of them:
+ * otherwise a pasted table, which has a word behind its figures, takes minutes.
+ */
 const END = new RegExp(
-  `(?:[\\s.,!?~^ㅋㅎㅠㅜ()${UNDERSTOOD}]|(?:\\d[\\d,.]*\\s?[천백십만억]*|(?<!\\S)${NUMERAL}+[천백십만억]+)\\s?원?에?)+$`,
+  `(?<!${MARK}|\\d)(?:${MARK}|(?:${FIGURE}|${SPELLED})(?!${NUMERAL}|${UNIT})(?:\\s{0,2}(?:원에?|에))?)+$`,
 );
 /** 입금 등록해줘: nor does what the program is to do. */
 function withoutOrder(clause: string): string {
