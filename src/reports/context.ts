@@ -226,7 +226,7 @@ export function buildPrintContext(request: ReportRequest, all: Ledger): ErpPrint
     if (scope === 'vendor') return instalmentsDue(claim, isShown);
     // Jobs that were picked are billed wherever they stand.
     const day = [issueDate, ...rows.map(({ date }) => date)].sort().at(-1);
-    return instalmentsDue(claimOfLedger(filterStatements(all, { vendor }), day), isShown, true);
+    return instalmentsDue(claimOfLedger(filterStatements(all, { vendor }), day), isShown, issueDate);
   };
   const isWholeLedger = scope === 'all' || scope === 'vendor';
   const asked = scope === 'selected' ? { startDate: '', endDate: '' } : request;

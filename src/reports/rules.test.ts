@@ -451,6 +451,19 @@ test.each([
   },
 );
 
+test('jobs that are billed together ask for what the terms of each say on its own day', () => {
+  const sale = { client_name: PARTY, amount: 1_100_000, payment_status: 'unpaid' };
+  const title = '간판 110만원 계약금 50만원, 잔금은 시공 후';
+  const days = { running: [-5, 9], soon: [5, 5], later: [13, 13] };
+  const jobs = Object.entries(days).map(([id, [from, to]]) =>
+    anEvent({ ...sale, id, title, start_date: addDays(today(), from!), end_date: addDays(today(), to!) }),
+  );
+  booksOf(...jobs);
+  const context = contextOf({ scope: 'selected', selectedIds: new Set(Object.keys(days)) });
+  expect(requestedSum(context)).toBe(1_500_000);
+  expect(context.turn.name).toBe('계약금');
+});
+
 test('the overview covers every party, and a carried credit lowers what remains', () => {
   booksOf(
     aDocument('prepaid_in', 30_000, { date: '2026-02-01' }),

@@ -197,33 +197,35 @@ export const jobsWithDepositDue = ({ later }: Claim): EnrichedStatement[] =>
 
 /**
  * Of what a client owes, the part that isn't asked for yet. Whatever asks for money asks here: a paper, a message, a mail.
- * `isShown`: for a paper that holds only some of the rows. `areChosen`: the user has picked them to be billed, so that only
- * the parts of a contract wait.
+ * `isShown`: for a paper that holds only some of the rows. `billedOn`: the user has picked them to be billed on that day, so
+ * that only the parts of a contract wait. Planned work is billed as on its own day.
  */
 export function instalmentsDue(
   claim: Claim,
   isShown: (row: EnrichedStatement) => boolean = () => true,
-  areChosen = false,
+  billedOn = '',
 ): Turn {
   const shares = openAfterCredit(claim).filter(({ row }) => isShown(row));
   const turns = shares.map((share) => {
-    const turn = turnOf(share, claim.day);
-    return areChosen && !turn.names.length ? ALL_NOW : turn;
+    if (!billedOn) return turnOf(share, claim.day);
+    const { date } = share.row;
+    const turn = turnOf(share, date > billedOn ? date : billedOn);
+    return turn.names.length ? turn : ALL_NOW;
   });
   const waiting = turns.filter(({ later }) => later > 0);
   if (!waiting.length) return ALL_IS_ASKED;
   // What is owed besides is asked for along with it.
-  const names = [
+  const names = new Set([
     ...(waiting.length < turns.length ? ['미수금'] : []),
     ...waiting.flatMap((turn) => turn.names),
-  ];
+  ]);
   const byDay = new Map<string, number>();
   for (const { day, later } of waiting.toSorted((a, b) =>
     (a.day || LAST_DAY).localeCompare(b.day || LAST_DAY),
   ))
     byDay.set(day, (byDay.get(day) ?? 0) + later);
   return {
-    name: names.join('·'),
+    name: [...names].join('·'),
     later: sum(waiting.map(({ later }) => later)),
     waiting: Array.from(byDay, ([day, later]) => [waitingLabel(day), later] as const),
   };
