@@ -75,7 +75,8 @@ test('two parallels and a cross line are drawn and measured one after the other'
   typeLength(2000);
   applyRefPopover();
   expect(state()).toMatchObject({ perspLen1: 2000, cal: null, status: expect.stringMatching(/^원근 2\/3/) });
-  drag(p(130, 300), p(470, 300));
+  // From the very end of a parallel.
+  drag(p(500, 450), p(100, 450));
   typeLength(0);
   applyRefPopover();
   expect(notice.get()?.text).toBe('올바른 길이(mm)를 입력해 주세요.');
@@ -143,6 +144,53 @@ test.each(['two', 'four'] as const)(
     expect(state().refPts[0]).toEqual(mode === 'four' ? p(100, 100) : undefined);
   },
 );
+
+test.each([
+  ['mouse', 35, 45],
+  ['touch', 15, 25],
+])(
+  'by %s: four corners follow any pull until all are placed; then a short one corrects a corner, a longer one draws',
+  (pointerType, short, long) => {
+    const pull = (from: Point, to: Point) => drag(from, to, { pointerType });
+    const places = [p(100, 400), p(200, 400), p(200, 600), p(100, 600)];
+    switchMode('four');
+    setFourPreset(1000, 2000);
+    for (const [i, corner] of state().refPts.entries()) pull(corner, places[i]!);
+    expect(state().refPts).toEqual(places);
+    pull(p(300, 100), p(600, 200));
+    expect(sizes()).toEqual(['3,000×1,000mm']);
+
+    pull(p(600, 200), p(600 + short, 200));
+    pull(p(200, 400), p(200 + short, 400));
+    expect(state()).toMatchObject({ shapes: { length: 1 }, refPts: { 1: p(200 + short, 400) } });
+    undoAction();
+    undoAction();
+    expect(sizes()).toEqual(['3,000×1,000mm']);
+    pull(p(600, 200), p(600 + long, 200 + long));
+    pull(p(200, 400), p(200 + long, 400 - long));
+    expect(sizes()).toEqual(['3,000×1,000mm', ...Array(2).fill(`${long * 10}×${long * 10}mm`)]);
+  },
+);
+
+test('a corner that was pulled too far and comes back is corrected', () => {
+  calibrateByLine();
+  drag(p(100, 100), p(200, 150));
+  press(p(200, 150), MOUSE);
+  for (const x of [220, 280, 225]) move(p(x, 150), MOUSE);
+  release(p(225, 150), MOUSE);
+  expect(state()).toMatchObject({ shapes: { length: 1, 0: { pts: { 2: p(225, 150) } } }, draftPts: [] });
+  undoAction();
+  expect(sizes()).toEqual(['400×200mm']);
+});
+
+test('a reference line whose length wasn’t told is drawn anew from its end, and gives no scale before', () => {
+  drag(p(100, 700), p(350, 700));
+  drag(p(350, 700), p(400, 700));
+  expect(state()).toMatchObject({ refPts: { 1: p(400, 700) }, cal: null });
+  workspace.patch({ pendingPopStage: null });
+  drag(p(100, 700), p(300, 700));
+  expect(state()).toMatchObject({ cal: null, pendingPopStage: { stage: 'two' } });
+});
 
 test('forty steps can be undone, and they share the photo', () => {
   selectTool('line');

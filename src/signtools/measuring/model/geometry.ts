@@ -20,9 +20,12 @@ export interface MesuroCalibration {
   Hinv: Matrix;
 }
 
+/** `isDefault` while it stands where the program has put it. */
+export type ReferencePoint = Point & { isDefault?: boolean };
+
 export interface Reference {
   mode: Method;
-  refPts: readonly Point[];
+  refPts: readonly ReferencePoint[];
   refW: number;
   refH: number;
   perspLen1: number;

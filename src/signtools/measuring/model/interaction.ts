@@ -9,6 +9,12 @@ export type Handle =
   | { kind: 'rect_vertex'; shape: number; index: number; opposite: Point }
   | { kind: 'shape_pt'; shape: number; index: number };
 
+/** What begins at a corner that is in its place, and either corrects it or draws from there. */
+interface Pull {
+  corner: Handle;
+  from: Point;
+}
+
 export type DragState =
   | Handle
   | { kind: 'pan'; from: Point; pan: Point }
@@ -22,6 +28,7 @@ export const interaction = observable({
   /** The id of the shape that was selected by a click, and not by being drawn. */
   clickedShape: '',
   dragState: null as DragState | null,
+  pull: null as Pull | null,
   /** Draws along the wall, whatever the setting says. */
   ctrlOrShift: false,
   altPressed: false,

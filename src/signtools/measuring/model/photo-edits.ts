@@ -200,7 +200,7 @@ export function rectifyPerspectiveToFront() {
     ...moveShapes((point) => place(mapPt(cal.H, point))),
   });
   rebuildCalibration(true);
-  update({ tool: 'rect', isReferenceSet: true });
+  update({ tool: 'rect' });
   fitView();
   notify('✨ 4점 원근 투시가 반듯한 정면 비례 이미지로 변환되었습니다!');
 }

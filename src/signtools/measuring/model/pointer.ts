@@ -13,8 +13,11 @@ const TOUCH_REACH = 28;
 const CLOSING_REACH = 16;
 /** A press that moves less is a click. */
 const CLICK_REACH = 6;
+/** How far a corner that is in its place is pulled to correct it: less is a click, more draws from there. */
+const CORRECTION = { mouse: [2, 40], touch: [CLICK_REACH, 20] } as const;
 
 const TWO_POINT_TOOLS: readonly Tool[] = ['ref', 'line', 'rect', 'circle', 'crop', 'level_h', 'level_v'];
+const SHAPE_TOOLS: readonly Tool[] = ['line', 'rect', 'circle'];
 /** These place points one by one, also on top of a handle. */
 const POINT_TOOLS: readonly Tool[] = ['poly', 'four_click'];
 const SELECTED =
@@ -33,7 +36,12 @@ export interface Press extends Modifiers {
 
 // --- What lies under the pointer ---
 
-const handlesOf = ({ type, pts }: MesuroShape, at: number): { handle: Handle; point: Point }[] =>
+interface Corner {
+  handle: Handle;
+  point: Point;
+}
+
+const cornersOfShape = ({ type, pts }: MesuroShape, at: number): Corner[] =>
   pts.map((point, index) => ({
     point,
     handle:
@@ -42,22 +50,48 @@ const handlesOf = ({ type, pts }: MesuroShape, at: number): { handle: Handle; po
         : { kind: 'shape_pt', shape: at, index },
   }));
 
-/**
- * The nearest point that can be dragged. A sign is often drawn from the very corner of the reference or of its neighbour,
- * which would follow the pointer and change sizes in silence: so only what the user is at work on lets go of its corners.
- */
-function findHitHandle(at: Point, reach: number): Handle | null {
-  const { shapes, selectedIdx, refPts, isReferenceSet } = workspace.get();
+const referenceCorners = (): Corner[] =>
+  workspace.get().refPts.map((point, index) => ({ point, handle: { kind: 'ref_corner', index } }));
+
+/** Four corners until they are in their places, and the ends of a line while its length is asked for. */
+function looseReference(): Corner[] {
+  const { mode, isReferenceSet, pendingPopStage } = workspace.get();
+  if (mode === 'four') return isReferenceSet ? [] : referenceCorners();
+  if (!pendingPopStage) return [];
+  return referenceCorners().slice(pendingPopStage.stage === 'persp_2' ? 4 : 0);
+}
+
+function nearest(corners: readonly Corner[], at: Point, reach: number): Handle | undefined {
+  const awayFrom = ({ point }: Corner) => distance(toStage(point), at);
+  const [first] = corners.filter((each) => awayFrom(each) <= reach).sort((a, b) => awayFrom(a) - awayFrom(b));
+  return first?.handle;
+}
+
+/** The point that follows any pull: of the shape that was clicked, or of a reference that isn't set yet. */
+function findHitHandle(at: Point, reach: number): Handle | undefined {
+  const { shapes, selectedIdx } = workspace.get();
   const selected = shapes[selectedIdx];
   const isClicked = selected?.id === interaction.get().clickedShape;
-  const corners = refPts.map((point, index) => ({ point, handle: { kind: 'ref_corner', index } as Handle }));
-  const free = [
-    ...(selected && isClicked ? handlesOf(selected, selectedIdx) : []),
-    ...(isReferenceSet ? [] : corners),
-  ];
-  const awayFrom = ({ point }: { point: Point }) => distance(toStage(point), at);
-  const [nearest] = free.filter((each) => awayFrom(each) <= reach).sort((a, b) => awayFrom(a) - awayFrom(b));
-  return nearest?.handle ?? null;
+  return nearest(
+    [...(selected && isClicked ? cornersOfShape(selected, selectedIdx) : []), ...looseReference()],
+    at,
+    reach,
+  );
+}
+
+/**
+ * The point that only a short pull corrects, since signs are often drawn from the very corner of the reference or of
+ * their neighbour. Where both meet, the reference stays: all sizes would change with it.
+ */
+function findPlacedCorner(at: Point, reach: number): Handle | undefined {
+  const { mode, shapes, tool, draftPts } = workspace.get();
+  // Alt moves the whole shape.
+  if (!SHAPE_TOOLS.includes(tool) || draftPts.length || interaction.get().altPressed) return undefined;
+  const last = shapes.length - 1;
+  return (
+    (shapes[last] && nearest(cornersOfShape(shapes[last], last), at, reach)) ??
+    (mode === 'four' ? nearest(referenceCorners(), at, reach) : undefined)
+  );
 }
 
 function distanceToSegment(point: Point, [a, b]: readonly [Point, Point]): number {
@@ -90,9 +124,15 @@ function startDrag(dragState: DragState) {
   interaction.patch({ dragState });
 }
 
+function startDrawing(from: Point) {
+  update({ draftPts: [toPhoto(from)] });
+  startDrag({ kind: 'draw_drag', from });
+}
+
 function grabHandle(handle: Handle) {
   update({ draftPts: [] });
   pushUndo();
+  if (handle.kind !== 'ref_corner') update({ selectedIdx: handle.shape });
   startDrag(handle);
 }
 
@@ -126,7 +166,8 @@ export function press(at: Point, event: Press) {
     return;
   }
   note(at, event);
-  const handle = POINT_TOOLS.includes(tool) ? null : findHitHandle(at, reachOf(event.pointerType));
+  const reach = reachOf(event.pointerType);
+  const handle = POINT_TOOLS.includes(tool) ? undefined : findHitHandle(at, reach);
   if (event.button === 1 || interaction.get().spacePressed || tool === 'pan')
     return startDrag({ kind: 'pan', from: at, pan: { x: panX, y: panY } });
   if (handle) return grabHandle(handle);
@@ -135,14 +176,15 @@ export function press(at: Point, event: Press) {
   if (!TWO_POINT_TOOLS.includes(tool)) return;
   const [first] = draftPts;
   if (first) return completeTwoPointTool(first, lockedTo(first, toPhoto(at)), at);
-  const body = event.altKey && ['line', 'rect', 'circle'].includes(tool) ? findHitShapeBody(at) : -1;
+  const body = event.altKey && SHAPE_TOOLS.includes(tool) ? findHitShapeBody(at) : -1;
   if (body >= 0) {
     pushUndo();
     selectShapeRow(body);
     return startDrag({ kind: 'shape_move', shape: body, last: toPhoto(at) });
   }
-  update({ draftPts: [toPhoto(at)] });
-  startDrag({ kind: 'draw_drag', from: at });
+  const corner = findPlacedCorner(at, reach);
+  if (corner) interaction.patch({ pull: { corner, from: at } });
+  startDrawing(at);
 }
 
 // --- Moving ---
@@ -155,6 +197,8 @@ function changePoints(at: number, change: (pts: readonly Point[]) => readonly Po
 
 function dragCorner(drag: Extract<Handle, { kind: 'ref_corner' }>, to: Point): void {
   update({ refPts: workspace.get().refPts.with(drag.index, to) });
+  // Until the length of a line is known, an earlier scale holds.
+  if (workspace.get().pendingPopStage) return;
   rebuildCalibration(true);
   // Corners that were dragged past each other have been put in order again.
   startDrag({ kind: 'ref_corner', index: workspace.get().refPts.indexOf(to) });
@@ -188,9 +232,25 @@ function drag(state: DragState, at: Point, { shiftKey }: Modifiers): void {
   }
 }
 
+/** Changes between the two as often as the pointer does. */
+function correctOrDraw(at: Point, pointerType: string): void {
+  const { pull, dragState } = interaction.get();
+  if (!pull) return;
+  const [least, most] = CORRECTION[pointerType === 'touch' ? 'touch' : 'mouse'];
+  const pulled = distance(pull.from, at);
+  const isDrawing = dragState?.kind === 'draw_drag';
+  if (isDrawing && pulled > least && pulled <= most) grabHandle(pull.corner);
+  else if (!isDrawing && pulled > most) {
+    const { undoStack } = workspace.get();
+    update({ ...undoStack.at(-1), undoStack: undoStack.slice(0, -1) });
+    startDrawing(pull.from);
+  }
+}
+
 function lookForHandle(at: Point, pointerType: string): void {
   const isPlacing = POINT_TOOLS.includes(workspace.get().tool);
-  const found = isPlacing ? null : findHitHandle(at, reachOf(pointerType));
+  const reach = reachOf(pointerType);
+  const found = isPlacing ? null : (findHitHandle(at, reach) ?? findPlacedCorner(at, reach) ?? null);
   const { hoverHandle } = interaction.get();
   // The same record for the same handle spares the stage a redraw.
   if (!found || !isSameHandle(found, hoverHandle)) interaction.patch({ hoverHandle: found });
@@ -199,6 +259,7 @@ function lookForHandle(at: Point, pointerType: string): void {
 export function move(at: Point, event: Modifiers & { pointerType: string }): void {
   note(at, event);
   if (!workspace.get().img) return;
+  correctOrDraw(at, event.pointerType);
   const { dragState } = interaction.get();
   if (dragState) drag(dragState, at, event);
   else lookForHandle(at, event.pointerType);
@@ -220,12 +281,13 @@ function endDrawing(from: Point, at: Point) {
 export function release(at: Point, event: Modifiers & { pointerType: string }) {
   const { dragState } = interaction.get();
   if (!dragState) return;
-  interaction.patch({ dragState: null });
+  interaction.patch({ dragState: null, pull: null });
   if (dragState.kind === 'draw_drag') endDrawing(dragState.from, at);
   else if (dragState.kind !== 'pan') {
     // Pressed and let go where it was, a corner hasn't been put anywhere.
-    const isMoved = workspace.get().refPts !== workspace.get().undoStack.at(-1)?.refPts;
-    if (dragState.kind === 'ref_corner' && isMoved) rebuildCalibration();
+    const { refPts, undoStack, pendingPopStage } = workspace.get();
+    const isMoved = refPts !== undoStack.at(-1)?.refPts;
+    if (dragState.kind === 'ref_corner' && isMoved && !pendingPopStage) rebuildCalibration();
     workChanged.emit();
   }
   lookForHandle(at, event.pointerType);

@@ -19,10 +19,10 @@ export function notePlacing(points: readonly Point[], zoom: number): void {
   for (const point of points) if (!reachOf.has(point)) reachOf.set(point, Math.max(LEAST_REACH, 1 / zoom));
 }
 
-/** Points that move with the photo keep how closely they were set. */
-export function movePlaced(points: readonly Point[], move: (point: Point) => Point): Point[] {
+/** Points that move with the photo keep whether and how closely they were set. */
+export function movePlaced<P extends Point>(points: readonly P[], move: (point: Point) => Point): P[] {
   return points.map((point) => {
-    const moved = move(point);
+    const moved = { ...point, ...move(point) };
     const reach = reachOf.get(point);
     if (reach) reachOf.set(moved, reach);
     return moved;

@@ -4,10 +4,11 @@ import { today } from '../../../core/values/dates';
 import { parseRecord } from '../../../core/values/json';
 import { offerDownload } from '../../../ui/files/download';
 import { newCanvas } from '../../drawing/canvas';
-import { getRectQuadInImage, type MesuroCalibration, type Method, type Point } from './geometry';
+import { getRectQuadInImage, type MesuroCalibration, type Method, type ReferencePoint } from './geometry';
 import type { MesuroShape, ShapeKind } from './metrics';
 import { loadPhotoFromDataUrl } from './photo';
 import {
+  isReferencePlaced,
   measuringTool,
   NEW_REFERENCE,
   notify,
@@ -48,11 +49,12 @@ export function saveProjectFile() {
 }
 
 /** Nothing when one of them isn't a point. */
-function readPoints(value: unknown): Point[] | null {
+function readPoints(value: unknown): ReferencePoint[] | null {
   if (!Array.isArray(value)) return null;
   const points = value.map((each: Fields | null) => ({
     x: Number(each?.['x'] ?? NaN),
     y: Number(each?.['y'] ?? NaN),
+    ...(each?.['isDefault'] === true && { isDefault: true }),
   }));
   return points.every(({ x, y }) => Number.isFinite(x) && Number.isFinite(y)) ? points : null;
 }
@@ -114,7 +116,7 @@ export async function onProjectFilePicked(file: Blob): Promise<void> {
   update({
     shapes: shapes.map((shape) => withFourCorners(shape, cal)),
     tool: measuringTool(),
-    isReferenceSet: cal !== null,
+    isReferenceSet: isReferencePlaced(),
   });
   workChanged.emit();
   notify('📂 프로젝트 파일을 불러왔습니다!');

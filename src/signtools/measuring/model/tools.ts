@@ -7,6 +7,7 @@ import { applyCropRect, levelPhoto, rotateImageByDegrees } from './photo-edits';
 import { fitView, stageSize } from './view';
 import {
   hasPhoto,
+  isReferencePlaced,
   type LengthPrompt,
   measuringTool,
   NEW_REFERENCE,
@@ -50,7 +51,13 @@ function addShape(type: ShapeKind, pts: readonly Point[]): void {
     color: settings.get().shapeColor,
     pts,
   };
-  update({ shapes: [...shapes, shape], selectedIdx: shapes.length, shapeSeq: number, draftPts: [] });
+  update({
+    shapes: [...shapes, shape],
+    selectedIdx: shapes.length,
+    shapeSeq: number,
+    draftPts: [],
+    isReferenceSet: isReferencePlaced(),
+  });
   workChanged.emit();
 }
 
@@ -121,7 +128,7 @@ export function applyRefPopover() {
   else {
     update(stage === 'two' ? { refW: value } : { perspLen2: value });
     if (rebuildCalibration()) {
-      update({ tool: 'rect', isReferenceSet: true });
+      update({ tool: 'rect' });
       notify(
         stage === 'two'
           ? `✅ 기준 길이 ${formatNumber(value)} mm 설정 완료! 이제 [▭ 사각형] 등으로 간판을 드래그하세요.`
@@ -184,7 +191,7 @@ export function confirmFourCalibration() {
   if (!hasPhoto()) return;
   ensureFourCorners();
   if (!rebuildCalibration()) return;
-  update({ tool: 'rect', isReferenceSet: true });
+  update({ tool: 'rect', isReferenceSet: isReferencePlaced() });
   workChanged.emit();
   const { refW, refH } = workspace.get();
   notify(

@@ -13,6 +13,7 @@ import {
   orderQuadTLTRBRBL,
   type Point,
   type Reference,
+  type ReferencePoint,
 } from './geometry';
 import { computeShapeMetrics, type MesuroShape } from './metrics';
 import { notePlacing } from './precision';
@@ -37,7 +38,7 @@ export interface MesuroSnapshot extends Reference {
   img: Picture | null;
   tool: Tool;
   cal: MesuroCalibration | null;
-  /** Its size is confirmed: its corners stay until it is begun anew. */
+  /** Its four corners are in their places: from then on, only a short pull corrects one. */
   isReferenceSet: boolean;
   /** In the order of their creation. */
   shapes: readonly MesuroShape[];
@@ -186,12 +187,18 @@ export function rebuildCalibration(isSilent = false): boolean {
   return cal !== null;
 }
 
+/** For `isReferenceSet`, once its size is confirmed or a shape drawn. */
+export function isReferencePlaced(): boolean {
+  const { cal, refPts } = workspace.get();
+  return cal !== null && refPts.every(({ isDefault }) => !isDefault);
+}
+
 /** In the middle of the photo, a little below its centre, where doors are. */
-export function spawnDefaultFourQuad(picture: Picture): Point[] {
+export function spawnDefaultFourQuad(picture: Picture): ReferencePoint[] {
   const { width, height } = sizeOf(picture);
   const [left, right] = [width * 0.3, width * 0.7];
   const [top, bottom] = [height * 0.32, height * 0.76];
-  return cornersOf(left, top, right, bottom);
+  return cornersOf(left, top, right, bottom).map((corner) => ({ ...corner, isDefault: true }));
 }
 
 /**
