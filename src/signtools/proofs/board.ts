@@ -11,7 +11,7 @@ import { cardFontsLoaded } from '../drawing/fonts';
 import { cardPicture, readCardPicture } from '../drawing/pictures';
 import { drawProofCard } from './card';
 import { isFilledBy } from './dimensions';
-import type { ProofCard, ProofDraftItem, ProofFit } from './sheet';
+import { DEFAULT_OPTIONS, type ProofCard, type ProofDraftItem, type ProofFit } from './sheet';
 import { DPS_LAYOUTS, LEGACY_DPS_THEME_MAP, type ProofLayoutId, themeOf } from './themes';
 
 export const PROOF_MODAL = 'design-proof-studio-modal';
@@ -63,10 +63,7 @@ function thumbnailOf(picture: Picture): string {
   return canvas.toDataURL('image/png');
 }
 
-function defaultLabel(position: number): string {
-  const letter = 'AB'[position];
-  return letter ? `OPTION ${letter} (${letter}안)` : `시안 #${position + 1}`;
-}
+const defaultLabel = (position: number) => DEFAULT_OPTIONS[position] ?? `시안 #${position + 1}`;
 
 const newDraft = (imgObj: Picture, position: number, fields: NewDraft): ProofDraftItem => ({
   id: `dps_${Date.now()}_${Math.random().toString(36).slice(2, 6)}`,

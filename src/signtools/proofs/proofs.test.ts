@@ -58,7 +58,8 @@ test.each<[ProofCard['layout'], ProofDraftItem[], [number, number][]]>([
 
 test.each([
   [['A안', 'B안 · 골드'], true],
-  [['OPTION A (A안)', 'OPTION B (B안)', '시안 #3'], true],
+  [['OPTION A (A안)', 'OPTION B (B안)', '시안 #3'], false],
+  [['OPTION A (A안)', 'OPTION B · 골드'], true],
   [['A안 전면간판', 'A안 돌출간판'], false],
   [['전면간판', '보안 안내판', '안내판 2'], false],
 ])('drafts named %j have no common price: %s', (labels, expected) => {

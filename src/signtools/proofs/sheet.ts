@@ -45,10 +45,16 @@ export const priceOf = ({ price }: ProofDraftItem) => Math.max(0, Number(price) 
 const ALTERNATIVE =
   /(?<![\p{L}\d])(?:(?:[A-Z]|\d)\s?안(?!\p{L})|(?:OPTION|옵션|시안)\s?[A-Z\d](?![\p{L}\d]))/iu;
 
-/** The customer takes one of them, so their sum is nobody's price. */
-export const hasAlternatives = ({ layout, items }: Pick<ProofCard, 'layout' | 'items'>) =>
-  layout === 'ab_compare' ||
-  new Set(items.flatMap(({ label }) => ALTERNATIVE.exec(label)?.[0].toUpperCase() ?? [])).size > 1;
+/** What the first two drafts are called until somebody names them. */
+export const DEFAULT_OPTIONS = ['OPTION A (A안)', 'OPTION B (B안)'];
+
+/** The customer takes one of them, so their sum is nobody's price. Default names alone don't say so. */
+export function hasAlternatives({ layout, items }: Pick<ProofCard, 'layout' | 'items'>): boolean {
+  if (layout === 'ab_compare') return true;
+  const found = items.map(({ label }) => ALTERNATIVE.exec(label)).filter((match) => match !== null);
+  const options = new Set(found.map(([option]) => option.toUpperCase()));
+  return options.size > 1 && found.some(({ input }) => !DEFAULT_OPTIONS.includes(input));
+}
 
 export interface ProofCardSlot extends Box {
   /** The height of the part with the picture. */
