@@ -202,6 +202,7 @@ export function lossIn(text: string, party: string) {
     party,
     sum: sum ? asBilled(sum.value, party, true) : claimOn(party).total,
     ledgerBook: '대손',
+    said: text,
   } as const;
 }
 

@@ -198,14 +198,14 @@ test.each([
   expect(getDatedLedger(PARTY, true).flatMap(({ unpaidAmount }) => unpaidAmount || [])).toEqual(open);
 });
 
-test('the deposit of a contract pays no older debt, and is not asked for again', () => {
+test.each(['', '인테리어'])('the deposit of a contract, noted as "%s", pays no older debt', (memo) => {
   const title = '인테리어 3300만원 계약금 1000만 중도금 1000만 잔금 1300만';
   booksOf(
-    aDocument('sales', 440_000, { date: '2026-02-02' }),
+    aDocument('sales', 440_000, { memo: '인테리어 보수', date: '2026-02-02' }),
     anEvent({ ...JOB, title, start_date: '2026-03-02', end_date: '2026-04-20', amount: 33_000_000 }),
   );
   const [debt, job] = getDatedLedger(PARTY, true);
-  applyRows(bookDocument(aDocument('collection', 10_000_000, { date: '2026-03-05' })).rows);
+  applyRows(bookDocument(aDocument('collection', 10_000_000, { memo, date: '2026-03-05' })).rows);
   const open = [debt, job].map((row) => findLedgerRow(row!.id)!.unpaidAmount);
   expect(open).toEqual([440_000, 23_000_000]);
 });

@@ -8,12 +8,12 @@ import { findLedgerRow } from '../ledger/ledgers';
 import { bookDocument } from './booking';
 
 test.each(walksOf('PAID', 30))(
-  'life %i: a payment pays the bill that it names, else the oldest that is there',
+  'life %i: a payment pays the bill that it names, of two the one of its sum, else the oldest that is there',
   (seed) => {
     const random = randomOf(seed * 7919 + 3);
     const pick = <T>(list: readonly T[]): T => list[random(list.length)]!;
     const [isSales, log] = [random(2) === 0, [] as string[]];
-    const bills = ['현수막', '명함', '', '간판', '배너'].map((name, at) => ({
+    const bills = ['현수막', '명함', '', '현수막', '배너'].map((name, at) => ({
       name,
       id: `bill ${at}`,
       // The last one is still to come.
@@ -32,14 +32,19 @@ test.each(walksOf('PAID', 30))(
       // Often just what one of them has open.
       const paid = Math.min(pick([pick(due).open, 5000]), ...(named ? [named.open] : []));
       const memo = named ? pick([named.name, `${named.name} 대금 입금`]) : '';
-      log.push(`${paid} ${memo}`);
+      const ledgerBook = pick(['', '', '할인', '대손', '상계']);
+      log.push(`${paid} ${memo} ${ledgerBook}`);
+      const meant = bills.filter(({ name, date }) => date <= TODAY && (!named || name === named.name));
+      // What is let off is no whole bill; what is given up or set off is one also without its name.
+      const isWhole = ledgerBook ? ledgerBook !== '할인' : named;
+      const whole = isWhole ? meant.filter(({ open }) => open === paid).slice(0, 1) : [];
       let left = paid;
-      for (const bill of [...(named ? [named] : []), ...bills]) {
+      for (const bill of [...whole, ...(named ? meant : []), ...bills]) {
         const part = Math.min(left, bill.open);
         bill.open -= part;
         left -= part;
       }
-      applyRows(bookDocument(aDocument(isSales ? 'collection' : 'payment', paid, { memo })).rows);
+      applyRows(bookDocument(aDocument(isSales ? 'collection' : 'payment', paid, { memo, ledgerBook })).rows);
       const open = bills.map(({ id }) => findLedgerRow(id)!.unpaidAmount);
       expect(open, log.join('\n')).toEqual(bills.map((bill) => bill.open));
     }

@@ -11,6 +11,8 @@ import { askedForBy, isNextPart } from '../claims/instalments';
 import { getLedgerData, withLedgerData } from '../classify';
 import {
   allocatedTo,
+  closedBy,
+  isDiscount,
   isPayable,
   isWriteOff,
   leftFor,
@@ -42,6 +44,17 @@ function billsNamedBy({ rawEvent, vendorName: party }: StatementDetails, bills: 
   });
 }
 
+/** Of several bills that a payment names, its sum tells the one. A debt that is given up or set off is one bill without a name, too. */
+function billMeant(voucher: StatementDetails, named: StatementDetails[], there: StatementDetails[]) {
+  const { date, funds } = voucher;
+  const isNextFor = (row: StatementDetails) => isNextPart(row, toWon(funds), date);
+  // What is let off is only a part of its bill.
+  if (isDiscount(voucher)) return named[0] ? undefined : there.find(isNextFor);
+  const bills = named[0] ? named : there;
+  const whole = named[0] || closedBy(voucher) ? bills : [];
+  return whole.find((row) => toWon(row.unpaidAmount) === toWon(funds)) ?? bills.find(isNextFor);
+}
+
 /**
  * What a payment pays of each statement. The bill that it names comes first, and who pays the next part of a contract to the
  * won means that one. Else what is asked for by then is paid first, and only then what isn't yet, the oldest first: a client
@@ -54,9 +67,7 @@ function sharesOf(open: StatementDetails[], voucher: StatementDetails) {
   let left = toWon(funds);
   const { paysFor } = getLedgerData(rawEvent);
   const named = billsNamedBy(voucher, there);
-  const meant =
-    sorted.find(({ id }) => id === paysFor) ??
-    (named[0] ? undefined : there.find((row) => isNextPart(row, left, date)));
+  const meant = sorted.find(({ id }) => id === paysFor) ?? billMeant(voucher, named, there);
   const shares = (meant ? [meant] : sorted).map((row) => ({ row, amount: 0 }));
   const pay = (upTo: (row: StatementDetails) => number) => {
     for (const share of shares) {
