@@ -74,13 +74,12 @@ export function remindsOfMoney(typed: string, said = today()): boolean {
   const isStillOpen = !isAhead && !isPromised && moves.some(({ isNegated }) => isNegated);
   // 점심값 3만2천 아직 안 줌: what it was for is owed, where 하늘카페 아직 30만원 안 줬어 is in the books.
   const named = wordsLeft(text, [...verbs, ...parties, ...sums]).replace(/아직|여태/, '');
-  const isOfBill = isPart || (isStillOpen && !/[가-힣]{2}/.test(named));
   const isOpen =
     (isAhead || isStillOpen || isPromised) &&
     parties.some(({ name }) =>
       [true, false].some((isSales) => {
         const claim = claimOn(name, isSales);
-        return sums.some(({ value }) => isOwed(claim, value) || (isOfBill && value < claim.total));
+        return sums.some(({ value }) => isOwed(claim, value) || (isPart && value < claim.total));
       }),
     );
   // 점심값 3만2천 아직 안 줌: owed from now on
