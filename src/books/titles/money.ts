@@ -37,7 +37,7 @@ import {
   sumsIn,
   withoutRest,
 } from './named-sums';
-import { isOfOpenJob, paysPlannedJob } from './open-job';
+import { claimMeant, isOfOpenJob, paysPlannedJob, workClaimed } from './open-job';
 import { askedPart, hasNote, paymentNotesIn, portionsIn, shareOf } from './payment-note';
 import {
   isByClient,
@@ -325,13 +325,14 @@ const STAYS_OURS = new RegExp(
 export const staysOurs = (text: string) => STAYS_OURS.test(withoutNames(text)) && !hasProduct(text);
 
 const ASKS_FOR_REST = new RegExp(`${wordsFor('rest')}|나머지|남은`);
-/** "12월분 23만원 청구", "잔금 10만원 청구" while that is open: the books hold it. */
+/** "12월분 23만원 청구", "잔금 10만원 청구", "현수막 22만원 계산서 발행" while that is open: the books hold it. */
 export function asksForOpenMoney(text: string, party: string): boolean {
-  const claim = claimOn(party);
+  if (!isClaimed(text, party)) return false;
+  const claim = claimMeant(text, party);
   const isOpen = (sum: number) =>
     [sum, withVat(sum)].some((total) => isOwed(claim, total)) ||
     (ASKS_FOR_REST.test(text) && sum < claim.total);
-  return isClaimed(text, party) && sumsIn(text).some(isOpen);
+  return sumsIn(text).some(isOpen);
 }
 
 /** A debt that goes on or gets smaller, an order that was called off, new prices, a reminder: there is nothing to book. */
@@ -343,7 +344,8 @@ const booksNothing = (text: string, known: string): boolean =>
   saysCalledOff(text) ||
   staysOurs(text) ||
   tellsOfPrices(text, known) ||
-  asksForOpenMoney(text, known) ||
+  // 현수막 may have been ordered again: whoever saves it is told of the open one.
+  (asksForOpenMoney(text, known) && (ASKS_FOR_REST.test(text) || !workClaimed(text, known)[0])) ||
   remindsOfMoney(text);
 
 /** 모듈값 보냄, 이번달 거 결제했어, but not 시안 보냄 */
@@ -462,7 +464,8 @@ function optionsFor(title: string, client: string): MoneyOption[] {
   const deal = { text, known, customer, part };
   const isCollected = tags.includes('수금');
   const isOfBooks =
-    (isCollected && known !== '') || (parse.hasPrice && !parse.changesOrder && isOfJobInBooks(parse));
+    (isCollected && known !== '') ||
+    (parse.hasPrice && !parse.changesOrder && !parse.isClaimed && isOfJobInBooks(parse));
   const kinds = kindsOf(text, known);
   const told: MoneyKind[] = isOfBooks ? ['received'] : isCollected ? ['paid'] : [];
   const [likeliest, ...others] = new Set([...told, ...kinds]);

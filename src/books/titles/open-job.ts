@@ -1,14 +1,20 @@
 /** Whether the money that a title names is for a job that is in the books already. */
 
 import type { QuoteItem, VatMode } from '../../core/types';
+import { today } from '../../core/values/dates';
 import { compactName } from '../../core/values/text';
+import { wordsLeft } from '../../korean/text';
+import { isBookWord } from '../../korean/trade-words';
 import { getQuoteVatBreakdown } from '../documents/totals';
-import type { Share } from '../rules/claims/claims';
+import { type Claim, type Share, sumOfShares } from '../rules/claims/claims';
 import { isOwed } from '../rules/claims/instalments';
 import { claimOn } from '../rules/ledger/ledgers';
 import { contractOf } from './contracts';
 import { namesGoods } from './priced-parts';
-import { type PricedTitle, titleWithSpaces } from './smart-title';
+import { type PricedTitle, titleWithSpaces, workInTitle } from './smart-title';
+import { IS_CLAIMED } from './spending';
+import { withoutClient } from './title-client';
+import { monthsIn, OF_ANYTHING } from './unsaid-sum';
 
 /** "간판" and "욕실공사" may mean the open 돌출간판 and 욕실 리모델링, "간판 시트" is more than that, and "간판 교체하고" isn't. */
 const mayBeSameWork = (name: string, open: string) =>
@@ -26,10 +32,9 @@ const BILLS = new RegExp(
 );
 
 /** Whether these words stand for jobs that are in the books with their prices. A bill does so only with one of these sums. */
-export function billsOpenJobs(work: string, party: string, billed?: readonly number[]): boolean {
-  const claim = claimOn(party);
-  return BILLS.test(work) && (billed ? billed.some((sum) => isOwed(claim, sum)) : claim.open.length > 0);
-}
+export const billsOpenJobs = (work: string, party: string, billed?: readonly number[]): boolean =>
+  BILLS.test(work) &&
+  (billed ? billed.some((sum) => isOwed(claimMeant(work, party), sum)) : claimOn(party).open.length > 0);
 
 /** What the price comes to: a job may have been billed with VAT on top of what people call its price. */
 function sumsOf({ rawSupplySum, vatHint }: PricedTitle): number[] {
@@ -37,8 +42,32 @@ function sumsOf({ rawSupplySum, vatHint }: PricedTitle): number[] {
   return modes.map((mode) => getQuoteVatBreakdown(rawSupplySum, mode).grandTotal);
 }
 
-const namesWorkOf = (items: PricedTitle['items'], row: Share['row']) =>
+const namesWorkOf = (items: readonly Pick<QuoteItem, 'name'>[], row: Share['row']) =>
   items.every(({ name }) => row.items.some((item) => mayBeSameWork(name, item.name ?? '')));
+
+/** The 현수막 of "11월 현수막 22만원 계산서 발행": the work that a claim names. */
+export function workClaimed(text: string, party: string): string[] {
+  const said = withoutClient(workInTitle(text), party).replace(IS_CLAIMED, '');
+  return wordsLeft(said, monthsIn(said, today()))
+    .split(' ')
+    .filter((word) => /[가-힣A-Za-z]{2}/.test(word) && !isBookWord(word))
+    .filter((word) => !BILLS.test(word) && !OF_ANYTHING.test(word));
+}
+
+/** What is open of the work and the month that a claim names; nothing where it says 추가. */
+export function claimMeant(text: string, party: string): Claim {
+  const claim = claimOn(party);
+  const months = monthsIn(text, today());
+  const work = workClaimed(text, party).map((name) => ({ name }));
+  const isOfMonth = ({ title, date }: Share['row']) => {
+    const [named = { from: date, to: date }] = monthsIn(title, date);
+    return !months[0] || months.some(({ from, to }) => from <= named.to && to >= named.from);
+  };
+  const open = text.includes('추가')
+    ? []
+    : claim.open.filter(({ row }) => isOfMonth(row) && namesWorkOf(work, row));
+  return open.length === claim.open.length ? claim : { ...claim, open, total: sumOfShares(open) };
+}
 
 /**
  * "302호 누수 13만원 받음" is the money for a job that is in the books, when just that is still owed. So it is when the

@@ -274,7 +274,7 @@ const BY_DAY = /(?<![가-힣])일당/;
 /** "주차딱지 4만원 냄", "배너거치대 떼온거 4만" */
 const WAS_PAID = /[만천백\d]원?\s(?:냄|냈[가-힣]*)[\s.]*$|(?<![가-힣])(?:떼|사)온[거것]/;
 
-const IS_CLAIMED = /(?:청구|계산서\s?(?:발행|끊)|미수)(?:\s?완료|[함해했었음됨]\S*)?\s*$/;
+export const IS_CLAIMED = /(?:청구|계산서\s?(?:발행|끊)|미수)(?:\s?완료|[함해했었음됨]\S*)?\s*$/;
 /** "도어락 2개 18만원 청구", "165만원 세금계산서 발행했어요", "간판값 12만원 안 줌": the client owes it, and nothing has come. */
 export const isClaimed = (text: string, client: string) =>
   !isSupplier(client) &&

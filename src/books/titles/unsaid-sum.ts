@@ -24,7 +24,7 @@ export function mayBeFor(title: string, product: string): boolean {
 }
 
 /** 자재비, 물건값 and 대금 are paid for anything. */
-const OF_ANYTHING = /^(?:(?:자재|재료|물건|물품|거래|외상)[값비대]|대금)/;
+export const OF_ANYTHING = /^(?:(?:자재|재료|물건|물품|거래|외상)[값비대]|대금)/;
 /** 모듈값, 수리비를, 현수막: what the money was for. */
 const thingsIn = (text: string) =>
   withoutNames(text)
@@ -47,6 +47,12 @@ const IS_PART = new RegExp(
   `${wordsFor('deposit', 'stage', 'advanceIn', 'advanceOut')}|${IS_SOME.source}|먼저|우선`,
 );
 
+/** 3월분 4월분, 지난달 */
+export const monthsIn = (text: string, day: string) =>
+  findDays(text.replace(/(?<=\d월)[분치]/g, ' '), { today: day, looking: 'back' }).filter(
+    ({ from, to }) => from !== to,
+  );
+
 /**
  * `isSales`: whether a client pays, where that is told. Nothing where several bills may be meant, or an unknown part of one.
  */
@@ -55,9 +61,7 @@ export function unsaidSum(text: string, party: string, isSales?: boolean): numbe
   const [claim, other] = sides.map((side) => claimOn(party, side)).filter(({ total }) => total > 0);
   const share = shareOf(portionsIn(text, true));
   if (!claim || other || IS_PART.test(text) || askedOn(claim) !== claim.total) return undefined;
-  // 3월분 4월분
-  const named = text.replace(/(?<=\d월)[분치]/g, ' ');
-  const months = findDays(named, { today: today(), looking: 'back' }).filter(({ from, to }) => from !== to);
+  const months = monthsIn(text, today());
   const ofMonth = claim.open.filter(
     ({ row: { date } }) => !months[0] || months.some(({ from, to }) => date >= from && date <= to),
   );

@@ -1,7 +1,13 @@
 /** What a sentence books in the ledger: for what, how much and when. */
 import { isPaidForWork, isUntaxedCost, isWages } from '../../../books/documents/carry-over';
 import { dayOfBill } from '../../../books/titles/appointment';
-import { certainMoney, type MoneyKind, type MoneyOption, moneyOptions } from '../../../books/titles/money';
+import {
+  asksForOpenMoney,
+  certainMoney,
+  type MoneyKind,
+  type MoneyOption,
+  moneyOptions,
+} from '../../../books/titles/money';
 import { isForAll } from '../../../books/titles/named-sums';
 import { portionsIn } from '../../../books/titles/payment-note';
 import { namesSale, PAID_IN_SHOP, roleOf, saysOwedByUs } from '../../../books/titles/payout';
@@ -108,7 +114,7 @@ function asTitle({ text, facts, parties }: Reading, vendorName: string): [title:
   // 하늘카페 선반 추가 35만원 is more work for them, where 현수막 5만원 추가 orders an entry.
   const isMoreWork = (span: Span) =>
     /^추가\s*$/.test(text.slice(span.start, span.end)) &&
-    facts.amounts.some(({ start }) => start >= span.end);
+    (facts.amounts.some(({ start }) => start >= span.end) || /^\s*청구/.test(text.slice(span.end)));
   const orders = facts.spans.filter((span) => isOrderToBook(span) && !isMoreWork(span));
   // 어제밤에 황금호프, where 점심 3만원 names what was paid for
   const times = facts.times.filter(({ start }) => days.some(({ end }) => !text.slice(end, start).trim()));
@@ -118,6 +124,7 @@ function asTitle({ text, facts, parties }: Reading, vendorName: string): [title:
 
 /** What the books make of the same words, the likeliest first. Whoever they don't know is named by the sentence. */
 export function optionsFor(reading: Reading, vendorName: string): MoneyOption[] {
+  if (asksForOpenMoney(reading.text, vendorName)) return [];
   return moneyOptions(...asTitle(reading, vendorName)).map((option) => {
     const party = option.party || (option.kind === 'spent' ? '' : vendorName);
     return boughtElsewhere({ ...option, party }, reading);

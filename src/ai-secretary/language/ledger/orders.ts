@@ -370,7 +370,10 @@ export function readMoney(said: Reading): ParsedIntent | undefined {
   const isJob = !isMoved && !text.includes(`${vendorName}에서`);
   if (price && isJob && namesGoods(withoutNames(text))) return newEventOf(reading, price);
   // A price on a day to come is that of a job, unless it is a bill that the firm has to pay by then.
-  const ways = options?.map((option) => boughtElsewhere(option, reading)) ?? optionsFor(reading, vendorName);
+  const ways =
+    options && !asksForOpenMoney(text, vendorName)
+      ? options.map((option) => boughtElsewhere(option, reading))
+      : optionsFor(reading, vendorName);
   if (isLater) return isBill(text) ? openCard(reading, ways, { paymentStatus: 'unpaid' }) : undefined;
   return openCard(reading, ways);
 }
