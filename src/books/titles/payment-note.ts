@@ -185,8 +185,8 @@ function wordsOfPayment(text: string, spans: readonly Found[]): string {
 
 const HAS_SUM = new RegExp(`[${SUM}\\d]`);
 /** 30만원 지급 처리해줘: whoever orders that to be booked has paid, or has it. Where no sum is named, he is asked for it. */
-export const ordersBooking = (text: string, { mood, start, end }: VerbSpan) =>
-  mood === 'order' && HAS_SUM.test(text) && text.slice(start, end).includes('처리');
+export const ordersBooking = (text: string, { mood, isNegated, start, end }: VerbSpan) =>
+  mood === 'order' && !isNegated && HAS_SUM.test(text) && text.slice(start, end).includes('처리');
 
 /** Where the words end by which a payment is still to come; 0 when it isn't: "입금 하신대", "시공하면 입금", "카드결제 예정". */
 function endOfPlan(words: string, { start, end, time }: Said, after: string): number {
