@@ -16,7 +16,7 @@ import { addDays, now, parseDay, today } from '../core/values/dates';
 import { methodInTitle } from '../korean/money/payment-methods';
 import { studioDraft } from '../quotes/studio/draft';
 import { editField, pressButton } from './button-actions';
-import { clearConversation, conversation } from './conversation';
+import { buttonsOn, clearConversation, conversation } from './conversation';
 import { itemsOf } from './money/figures';
 import { handleUserCommand } from './pipeline';
 import type { Message } from './types';
@@ -1231,6 +1231,30 @@ test.each([
   await handleUserCommand(`${PARTY} ${said}`);
   expect(lastText()).toContain(reply);
 });
+
+test.each([
+  ['인테리어', 0, '도배 200만원', '밀린 200만원 받음'],
+  ['간판', 0, '현수막 5만원', '새 일, 이미 받음'],
+  ['간판 교체', 7, '간판 교체 100만원', '예정된 일 100만원 받음'],
+])(
+  'beside %s of 3,000,000 in %i days, the order to book %s first offers "%s"',
+  async (work, days, said, first) => {
+    const [title, date] = [`${PARTY} ${work}`, addDays(today(), days)];
+    booksOf(
+      anEvent({
+        client_name: PARTY,
+        title,
+        amount: 3_000_000,
+        start_date: date,
+        end_date: date,
+        payment_status: 'unpaid',
+      }),
+    );
+    await handleUserCommand(`${PARTY} ${said} 입금 처리해줘`);
+    expect(buttonsOn(conversation.get().messages.at(-1))[0]?.label).toContain(first);
+    expect(state.events).toHaveLength(1);
+  },
+);
 
 test.each([
   '[Web발신]\n하나카드 취소 62,000원 12/31 19:30 한우마을',

@@ -1,5 +1,6 @@
 /** What a sentence books in the ledger: for what, how much and when. */
 import { isPaidForWork, isUntaxedCost, isWages } from '../../../books/documents/carry-over';
+import { claimOn } from '../../../books/rules/ledger/ledgers';
 import { dayOfBill } from '../../../books/titles/appointment';
 import {
   asksForOpenMoney,
@@ -209,6 +210,12 @@ function isPlainOrder({ text, facts, party }: Reading, days: readonly DaySpan[])
   );
 }
 
+/** Now, or for work that is planned. */
+function stillToPay(client: string): number {
+  const { total, planned } = claimOn(client);
+  return total + planned;
+}
+
 const hasMoved = ({ verbs }: Facts) => verbs.some((verb) => isOfMoney(verb) && !verb.isNegated);
 /** When it was. 지난달 거 20만원 부쳤어, 지난달꺼 20만원 오늘 부쳤어: a month says what was paid, and not when. */
 export function daysOf({ text, facts }: Reading): DaySpan[] {
@@ -311,6 +318,8 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: MoneyK
     sum.isPlain &&
     isPlainDay &&
     !goods.unread.length;
+  // 도배 200만원 입금 처리해줘, while 인테리어 is owed or planned: only the user knows whether it pays that.
+  const open = isPlain && !called && kind === 'paid' ? stillToPay(vendorName) : 0;
   const own = {
     ...(kind === 'spent' && option),
     kind,
@@ -323,6 +332,7 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: MoneyK
   };
   const ways = [own, ...likely.filter((other) => other.kind !== kind || other.sum !== own.sum)];
   const isMovedToday = isSettled && !daysOfMoney(text, days)[0];
+  const paysOpen = (way: MoneyOption) => Number(way.kind === 'received' && mayPayOpen && way.sum <= open);
   return {
     entry: {
       entryType,
@@ -345,9 +355,9 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: MoneyK
       ...(paymentMethod && { paymentMethod }),
       showOnCalendar: senses.has('onCalendar') && !senses.has('offCalendar'),
     },
-    isCertain,
-    isPlain,
-    options: likelierFirst(text, ways),
+    isCertain: isCertain && !open,
+    isPlain: isPlain && !open,
+    options: likelierFirst(text, ways).toSorted((a, b) => paysOpen(b) - paysOpen(a)),
     unread,
   };
 }
