@@ -161,16 +161,31 @@ const UNPAID = new RegExp(
   'g',
 );
 
+/** What stands in the column 미납, where a row of figures is right below one of labels. A sentence has no columns. */
+function sumInUnpaidColumn(heading: string, below: string): number {
+  const gap = heading.includes('\t') ? '\t' : /\s+/;
+  const labels = heading.trim().split(gap);
+  const cells = below.trim().split(gap);
+  const at = labels.findIndex((label) => /미\s?납|체\s?납/.test(label));
+  const isRow = at >= 0 && !/\d/.test(heading) && !/[가-힣]{2}/.test(cells.slice(1).join());
+  // The row's own name may have no label above it.
+  const hasColumns =
+    cells.length === labels.length || (labels.length > 1 && cells.length === labels.length + 1);
+  return isRow && hasColumns ? parseMoney(cells.at(at - labels.length)) : 0;
+}
+
 /**
- * What a bill may ask for again of earlier ones: "미납요금(1월) 139,180", or a figure under that heading, which makes the
+ * What a bill may ask for again of earlier ones: "미납요금(1월) 139,180", or a figure in a column of that name, which makes the
  * total with another one.
  */
 export function unpaidBefore(raw: string, total: number): number[] {
   const text = raw.replace(/(?<=[가-힣]) +(?=[가-힣])/g, '');
   const labelled = Array.from(text.matchAll(UNPAID), ([, sum]) => parseMoney(sum));
-  const figures = /미납|체납/.test(text) ? (text.match(FIGURE) ?? []).map(parseMoney) : [];
-  return unique([...labelled, ...figures.filter((sum) => figures.includes(total - sum))]).filter(
-    (sum) => sum < total,
+  const figures = (text.match(FIGURE) ?? []).map(parseMoney);
+  const lines = raw.split('\n');
+  const inColumns = lines.slice(1).map((below, at) => sumInUnpaidColumn(lines[at]!, below));
+  return unique([...labelled, ...inColumns.filter((sum) => figures.includes(total - sum))]).filter(
+    (sum) => sum > 0 && sum < total,
   );
 }
 

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { isValidKoreanBizNoChecksum } from '../../korean/codes';
 import { emptyDocument, type OcrParsedDocument, type OcrPartyProfile, type ReadingContext } from './document';
+import { unpaidBefore } from './giro';
 import { isOcrSelfCompanyCandidate, normalizeOcrPartyCoreName } from './known-vendors';
 import { mergeOcrParsedResults } from './merge';
 import { normalizeOcrDateString, parseCleanOcrNumber } from './text';
@@ -184,6 +185,16 @@ test('names, numbers and dates in all their spellings', () => {
     false,
     false,
   ]);
+});
+
+test.each([
+  ['일반관리비 220,000\n수도료 35,000\n납부할금액 255,000\n미납금액 0', 255_000, []],
+  ['일반관리비\t수도료\t미납금액\t합계\n220,000\t35,000\t0\t255,000', 255_000, []],
+  ['기본료 55,000\n통화료 5,000\n청구금액 60,000\n미납 시 이용이 정지될 수 있습니다', 60_000, []],
+  ['당월요금 98,700\n미납요금(11월) 65,500\n청구금액 164,200', 164_200, [65_500]],
+  ['당월 요금\t미납 요금\t합계\n전기\t98,700\t65,500\t164,200', 164_200, [65_500]],
+])('what a bill asks for again of earlier ones says so: %j', (text, total, unpaid) => {
+  expect(unpaidBefore(text, total)).toEqual(unpaid);
 });
 
 test('a second reading fills in the same party only', () => {
