@@ -548,9 +548,12 @@ function readTable(copied: string): Reading {
     rooms: new Map(),
   };
   const fitted = fittedToTotal(lines, withoutOptions(lines, reading));
-  const rowLines = new Set([...fitted.rows, ...fitted.leftOut].map(({ line }) => line));
-  const isHead = (line: number) => tables.some(({ head }) => line >= head.at && line < head.end);
-  const { rooms, headings: ofRooms } = roomsOf(lines.map(cellsOf), (line) => rowLines.has(line), isHead);
+  const { rooms, headings: ofRooms } = roomsOf({
+    lines: lines.map(cellsOf),
+    rows: new Map([...fitted.rows, ...fitted.leftOut].map(({ line, texts }) => [line, texts[0]!])),
+    isHead: (line) => tables.some(({ head }) => line >= head.at && line < head.end),
+    isPlain: isWithoutHead,
+  });
   return { ...fitted, rooms, notes: [...notes].flatMap(([line, note]) => (ofRooms.has(line) ? [] : note)) };
 }
 

@@ -1,6 +1,8 @@
 /** Rows of an interior quote stand below the room, or the part of the work, that they are for. */
 
 import { findVat } from '../../korean/money/vat';
+import { isOfTrade, isPlace, isProductOrSpecWord, isWorkWord } from '../../korean/trade-words';
+import { isDiscount } from '../documents/totals';
 import { isGoods, isInstalment, isSumRow } from '../tables/cells';
 
 /** "[거실]", "■ 안방", "4. 욕실공사" */
@@ -13,13 +15,14 @@ const MARKS = {
 
 interface Heading {
   at: number;
+  /** Empty where a sentence parts the rows. */
   name: string;
   mark: string;
 }
 
 type Line = readonly string[];
 
-const IS_NO_ROOM = /견적|내역|명세|계약|[:：]/;
+const IS_NO_ROOM = /견적|내역|명세|계약|무상|[:：]/;
 const LONGEST_NAME = 20;
 
 function headingIn(line: Line, at: number): Heading | undefined {
@@ -41,50 +44,83 @@ function headingIn(line: Line, at: number): Heading | undefined {
 const numberOf = (line: Line = []) =>
   Number(/^\d{1,2}(?=[.)]?$|[.)]?\s*\D)/.exec(line.find(Boolean) ?? '')?.[0]);
 
+/** 현장관리비(5%), 공과잡비, 기업이윤 */
+const OVERHEAD = /(?:관리비|잡비|이윤)\P{L}*$/u;
+const isOfWhole = (name: string) => isDiscount(name) || OVERHEAD.test(name);
+
+/** 거실, 욕실공사, "기존 간판 철거": no sentence. */
+function isRoomOrWork(name: string): boolean {
+  const words = name.split(/[\s()/·,]+/).filter((word) => word !== '및');
+  const isNamed = [isPlace, isWorkWord, isProductOrSpecWord].some((is) => is(words.at(-1)!));
+  return isNamed && words.every(isOfTrade);
+}
+
+interface Pasted {
+  lines: readonly Line[];
+  /** The name of each line's row. */
+  rows: ReadonlyMap<number, string>;
+  isHead: (at: number) => boolean;
+  /** It has neither cells nor a head, so that any of its lines may be a sentence. */
+  isPlain: boolean;
+}
+
 /** Those with rows below them. */
-function headingsIn(lines: readonly Line[], isRow: (at: number) => boolean, isHead: (at: number) => boolean) {
-  const found: Heading[] = [];
+function headingsIn({ lines, rows, isHead, isPlain }: Pasted): Heading[] {
+  const all: (Heading & { isOverTable: boolean })[] = [];
   let below: { at: number; isHeading: boolean } | undefined;
-  let firstHead = Number.POSITIVE_INFINITY;
+  let [firstHead, isOverTable] = [-1, false];
   for (const [at, line] of [...lines.entries()].toReversed()) {
-    if (isHead(at)) firstHead = at;
+    if (isHead(at)) [firstHead, isOverTable] = [at, true];
     if (isHead(at) || !line.some(Boolean)) continue;
-    const heading = isRow(at) ? undefined : headingIn(line, at);
-    const isAboveRow = below !== undefined && isRow(below.at);
+    const heading = rows.has(at) ? undefined : headingIn(line, at);
+    const isAboveRow = below !== undefined && rows.has(below.at);
     // Goods whose price is still open have the number before the next row's.
     const isOpenRow = isAboveRow && numberOf(line) + 1 === numberOf(lines[below!.at]);
     const isHeading = heading !== undefined && !isOpenRow && (isAboveRow || below?.isHeading === true);
-    if (isHeading) found.unshift(heading);
+    if (isHeading) all.unshift({ ...heading, isOverTable });
     below = { at, isHeading };
+    isOverTable = false;
   }
-  const marked = found.filter(({ mark }) => mark !== 'none');
-  const areAll = found[0] !== undefined && !lines.slice(0, found[0].at).some((_, at) => isRow(at));
+  // Above a table stand its client and its terms, unless each room has a table of its own.
+  const areApart = all.some((heading) => heading.isOverTable && heading.at > firstHead);
+  const found = all
+    .filter((heading) => isPlain || heading.at > firstHead || (heading.isOverTable && areApart))
+    .map((heading) => {
+      const isSure = !isPlain || heading.mark === 'bracket' || heading.mark === 'bullet';
+      return isSure || isRoomOrWork(heading.name) ? heading : { ...heading, name: '' };
+    });
+  const areAll = found[0] !== undefined && ![...rows.keys()].some((at) => at < found[0]!.at);
+  // "2. 기존간판 철거" between the rows of a message is one whose price is still open.
+  const marked = found.filter(({ mark }) => mark !== 'none' && (mark !== 'number' || !isPlain || areAll));
   const headings = marked[0] ? marked : areAll ? found : [];
   // A single one above all columns is the title of the whole.
-  return headings.length > 1 || (marked[0] && marked[0].at > firstHead) ? headings : [];
+  const isBelowHead = marked[0] !== undefined && firstHead >= 0 && marked[0].at > firstHead;
+  return headings.filter(({ name }) => name).length > 1 || isBelowHead ? headings : [];
 }
 
 /** The room of each line that holds a row: "거실", or "거실 목공사" where one heading stands below another. */
-export function roomsOf(
-  lines: readonly Line[],
-  isRow: (at: number) => boolean,
-  isHead: (at: number) => boolean,
-): { rooms: ReadonlyMap<number, string>; headings: ReadonlySet<number> } {
-  const headings = new Map(headingsIn(lines, isRow, isHead).map((heading) => [heading.at, heading]));
+export function roomsOf(pasted: Pasted): {
+  rooms: ReadonlyMap<number, string>;
+  headings: ReadonlySet<number>;
+} {
+  const { lines, rows, isHead } = pasted;
+  const headings = new Map(headingsIn(pasted).map((heading) => [heading.at, heading]));
+  const last = Math.max(...headings.keys());
   const rooms = new Map<number, string>();
   let path: Heading[] = [];
   let [isOpen, hasRows] = [false, false];
   for (const [at, line] of headings.size ? lines.entries() : []) {
     const heading = headings.get(at);
+    const row = rows.get(at);
     if (heading) {
       const level = path.findIndex(({ mark }) => mark === heading.mark);
       const above = level < 0 ? (hasRows ? 0 : path.length) : level;
-      path = [...path.slice(0, above), heading];
-      [isOpen, hasRows] = [true, false];
-    } else if (isRow(at)) {
+      path = heading.name ? [...path.slice(0, above), heading] : [];
+      [isOpen, hasRows] = [path.length > 0, false];
+    } else if (row !== undefined) {
       hasRows = true;
-      if (isOpen) rooms.set(at, path.map(({ name }) => name).join(' '));
+      if (isOpen && !(at > last && isOfWhole(row))) rooms.set(at, path.map(({ name }) => name).join(' '));
     } else if (!isHead(at) && isSumRow(line.find((cell) => /\p{L}/u.test(cell)) ?? '')) isOpen = false;
   }
-  return { rooms, headings: new Set(headings.keys()) };
+  return { rooms, headings: new Set([...headings.values()].flatMap(({ at, name }) => (name ? at : []))) };
 }
