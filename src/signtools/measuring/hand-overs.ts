@@ -116,14 +116,12 @@ export const sendMesuroToQuoteStudio = command('sendMesuroToQuoteStudio', async 
   const before = studioDraft.get().items;
   const rows = before.map((row) => corrected(row, measured, former?.rows ?? []));
   const isResized = rows.some(({ spec, unitPrice }, i) => Number(unitPrice) > 0 && spec !== before[i]!.spec);
-  // Of the rows without a price, those of the measuring before make room. What was typed stays.
+  // Without a job, rows of the measuring before make room as long as they have no price. The photos of a job add up.
   const isOfMeasuring = ({ name, spec }: QuoteItem) =>
-    !event && sentBefore.some((row) => row.name === name && row.spec === spec);
-  const kept = rows.filter(
-    (row) =>
-      Number(row.unitPrice) ||
-      (row.name.trim() && !measured.some(({ name }) => name === row.name) && !isOfMeasuring(row)),
-  );
+    !event &&
+    (measured.some((row) => row.name === name) ||
+      sentBefore.some((row) => row.name === name && row.spec === spec));
+  const kept = rows.filter((row) => Number(row.unitPrice) || (row.name.trim() && !isOfMeasuring(row)));
   const isKept = (row: QuoteItem) => kept.some(({ name, spec }) => name === row.name && spec === row.spec);
   setStudioItems([...kept, ...measured.filter((row) => !isKept(row))]);
   const { title, memo } = studioDraft.get();

@@ -211,11 +211,12 @@ test('a job that is open in the studio takes the sizes into its own quote', asyn
   expect(items.map(({ name }) => name)).toEqual(['스카이차', '도면', '사각간판 1']);
 });
 
-test('a sign whose photo is measured again stays one row of the quote, with its price', async () => {
-  const job = anEvent({ id: 'job', title: '간판 실측', client_name: '하늘카페', image_data: SHOP_FRONT });
+test('signs on two photos of a job are two rows of its quote, also when one is measured again', async () => {
+  const image_data = JSON.stringify([SHOP_FRONT, SHOP_FRONT.replace('%23334155', '%23445566')]);
+  const job = anEvent({ id: 'job', title: '간판 실측', client_name: '하늘카페', image_data });
   const page = await openPage({ events: [job] });
-  const measure = async (share: number) => {
-    await run(page, 'openMesuroWorkspaceModal', 'job');
+  const measure = async (share: number, imgIdx = 0) => {
+    await run(page, 'openMesuroWorkspaceModal', { eventId: 'job', imgIdx });
     const editor = page.frameLocator('#mesuro-iframe');
     await editor.getByText('기준 미설정').waitFor();
     const { x, y, width } = (await editor.locator('.mesuro-canvas').boundingBox())!;
@@ -230,13 +231,17 @@ test('a sign whose photo is measured again stays one row of the quote, with its 
     return specText;
   };
   await measure(0.7);
-  await page.fill('.qsm-inp-price', '1800000');
+  const other = await measure(0.65, 1);
+  await page.locator('.qsm-inp-price').first().fill('1800000');
   await run(page, 'saveQsmStudioToCalendar');
   const spec = await measure(0.6);
   await run(page, 'saveQsmStudioToCalendar');
   const [saved] = await rowsOn(page, 'events');
   const { items } = saved!.quote_data as { items: readonly QuoteItem[] };
-  expect(items).toMatchObject([{ name: '사각간판 1', spec, unitPrice: 1_800_000 }]);
+  expect(items).toMatchObject([
+    { name: '사각간판 1', spec, unitPrice: 1_800_000 },
+    { name: '사각간판 1', spec: other },
+  ]);
 });
 
 test('what was measured for a job goes on into its proof and its quote, not the customer’s before it', async () => {
