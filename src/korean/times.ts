@@ -2,7 +2,7 @@
 import { COUNT, NUMERAL, readNumeral } from './money/numerals';
 import { findOnce } from './read-once';
 import { findForms, form, isPeriod, type Span } from './span';
-import { withPlainSigns } from './text';
+import { withoutSpans, withPlainSigns } from './text';
 import { wordsFor } from './vocabulary';
 
 export interface TimeSpan extends Span<'time'> {
@@ -45,7 +45,8 @@ function minutesOf(hourText: string, minute: number, part = '', isDinner = false
   return (isLate && !isNight && hour < 12 ? hour + 12 : hour) * 60 + minute;
 }
 
-const START = raw`(?<![가-힣\d:.,-])`;
+/** Behind a hyphen only in "2-4시" and "10시-12시". */
+const START = raw`(?<![가-힣\d:.,]|(?<!(?<![\d./-])\d{1,2}|[시분반])-)`;
 /** What follows a time, and not the letters of a longer word. */
 const END = '$|[^가-힣]|[에엔]|으?로|까지|부터|쯤|경|이후|말고|아니[고라]|(?<=오[전후])[은는] ';
 /** 두 시안, 2 시공, "4/10 시민교회" and 한시적 name no time; 3시간 is how long it takes, and 24시편의점 is a shop. */
@@ -88,6 +89,16 @@ function laterThan(from: string, to: string): string {
   return to < from && inEvening > from && inEvening < '24' ? inEvening : to;
 }
 
+const OPEN = raw`(?:영업|운영|진료|이용|수업)\s?시간[은는]?`;
+const IS_OPEN_AT = new RegExp(raw`${OPEN}[\s:(]*$`);
+const IS_OPEN_FROM_TO = new RegExp(
+  raw`${OPEN}[^가-힣]*(?:(?:평일|변경|안내|[월화수목금토일](?:요일)?)[^가-힣]*)*$`,
+);
+const LONGEST_HOURS = 60;
+/** "영업시간 평일 10시~22시 토 12시~20시 스티커": when the client is open, and not when the work is done. */
+const areOpeningHours = (words: string, { start, from, to }: TimeSpan) =>
+  (from === to ? IS_OPEN_AT : IS_OPEN_FROM_TO).test(words.slice(Math.max(0, start - LONGEST_HOURS), start));
+
 /** Every time of a text, each with the words that belong to it: "3시까지", "저녁에". */
 export const findTimes = findOnce((said: string): readonly TimeSpan[] => {
   const text = withPlainSigns(said);
@@ -108,5 +119,6 @@ export const findTimes = findOnce((said: string): readonly TimeSpan[] => {
       Object.assign(before, { to: laterThan(before.from, span.from), end: span.end });
     else times.push(span);
   }
-  return times;
+  const words = withoutSpans(text, times);
+  return times.filter((time) => !areOpeningHours(words, time));
 });
