@@ -7,7 +7,7 @@ import { taxedBetween } from '../src/ai-secretary/money/figures';
 import { returnsOf } from '../src/books/rules/reductions';
 import { bookDocument } from '../src/books/rules/settlement/booking';
 import { duplicateEvent, quickDeleteEventById } from '../src/calendar/actions/quick-actions';
-import { eventDraft, setStartDate } from '../src/calendar/event-modal/draft';
+import { eventDraft } from '../src/calendar/event-modal/draft';
 import { saveEventFromModal } from '../src/calendar/event-modal/save';
 import { restoreTrashItem } from '../src/calendar/trash/trash';
 import { commitRows, findRow } from '../src/core/data/rows';
@@ -117,7 +117,7 @@ test.each(WALKS)('walk %i leaves the quarters that are declared as they were', a
       const [, day = ''] = ['2026-01-01', addDays(today(), pick([-70, -20, 0, 20]))].sort();
       log.push(`  ${id} to ${day}`);
       openJob(id);
-      setStartDate(day);
+      eventDraft.set({ startDate: day });
       await saveEventFromModal();
       openModals.set([]);
     },

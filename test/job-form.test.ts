@@ -12,7 +12,7 @@ import { otherClientInTitle } from '../src/calendar/automatics/client-in-title';
 import { takePastPrice } from '../src/calendar/automatics/event-form';
 import { openMoney, takeMoney } from '../src/calendar/automatics/open-money';
 import { carryOverEventToToday } from '../src/calendar/day-panel/overdue';
-import { eventDraft, onEventPaymentStatusChange, setStartDate } from '../src/calendar/event-modal/draft';
+import { eventDraft, onEventPaymentStatusChange } from '../src/calendar/event-modal/draft';
 import { applyClientAutoFill } from '../src/calendar/event-modal/open';
 import { saveEventFromModal } from '../src/calendar/event-modal/save';
 import { openMoneyIn, quickEvent, saveMobileQuickEvent } from '../src/calendar/phone/quick-add';
@@ -645,7 +645,7 @@ test('a job that was put off is copied and moved without the days on which nobod
   duplicateEvent('going on');
   expect(shown()).toEqual(['2026-03-10', '2026-03-26']);
   openJob('put off');
-  setStartDate('2026-02-16');
+  eventDraft.set({ startDate: '2026-02-16' });
   expect(shown()).toEqual(['2026-02-16', '2026-02-18']);
 
   openJob('put off');

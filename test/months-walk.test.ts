@@ -22,7 +22,7 @@ import {
   getOverdueIncompleteEvents,
   undoCarryOver,
 } from '../src/calendar/day-panel/overdue';
-import { eventDraft, setStartDate } from '../src/calendar/event-modal/draft';
+import { eventDraft } from '../src/calendar/event-modal/draft';
 import { saveEventFromModal } from '../src/calendar/event-modal/save';
 import { monthStats } from '../src/calendar/toolbar/month-stats';
 import { restoreTrashItem } from '../src/calendar/trash/trash';
@@ -264,7 +264,7 @@ test.each(WALKS)('walk %i over a year’s end leaves each month’s money where 
       const day = addDays(today(), pick([-20, -3, 0, 1, 8, 20]));
       log.push(`  to ${day}`);
       openJob(id);
-      setStartDate(day);
+      eventDraft.set({ startDate: day });
       await saveEventFromModal();
       if (user.isWilling || !user.asked.length) moveMoney(id, day);
     },

@@ -2,6 +2,7 @@
 import { openAiApiKeyWizard } from '../../ai-engine/screens/wizard';
 import { backUpNow } from '../../backups/save';
 import { eventDraft } from '../../calendar/event-modal/draft';
+import { taken } from '../../calendar/event-modal/form';
 import { mayLeaveForm, openEventModal } from '../../calendar/event-modal/open';
 import { callCommand } from '../../core/command';
 import { state } from '../../core/state';
@@ -119,10 +120,11 @@ export async function openScreen({ params, reply }: IntentOf<'open_modal'>): Pro
     say('guide', reply || OPENED[modalKey] || `${MENU_ENTRIES.get(modalKey)?.label} 화면을 열어드립니다.`);
   openScreenIfAllowed(modalKey, vendorName, month);
   if (!job) return;
-  const { startTime, endTime } = job;
+  const { title, recurrence, ...when } = job;
+  const { startTime, endTime } = when;
   eventDraft.set({
-    ...job,
-    ...(startTime && { allDay: false, endTime: endTime ?? endOf(startTime) }),
+    ...{ title, ...(recurrence && { recurrence }) },
+    ...taken({ ...when, ...(startTime && { allDay: false, endTime: endTime ?? endOf(startTime) }) }),
   });
 }
 

@@ -212,7 +212,7 @@ export interface Appointment {
   otherwise?: { day: string; title: string };
 }
 
-export const anHourAfter = (time: string) =>
+const anHourAfter = (time: string) =>
   `${String((Number(time.slice(0, 2)) + 1) % 24).padStart(2, '0')}${time.slice(2)}`;
 /** An hour, as long as no end is named. */
 const endOf = ({ from, to }: TimeSpan) => (to === from ? anHourAfter(from) : to);

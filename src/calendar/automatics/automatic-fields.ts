@@ -2,15 +2,13 @@
 
 import { DIRECTORY } from '../../books/party/party-details';
 import { rowsInVatMode } from '../../books/quotes/rows';
-import { anHourAfter, takeAppointment } from '../../books/titles/appointment';
-import { LEADING_TAGS } from '../../books/titles/smart-title';
-import { today } from '../../core/values/dates';
 import { phoneIn } from '../../korean/codes';
 import { categoryOfTag, inCategory } from '../event-modal/category';
-import { type EventForm, SCHEDULE, scheduleOf } from '../event-modal/form';
+import type { EventForm } from '../event-modal/form';
 import { answersInForm, chosenClient, clientOf } from './client-in-title';
 import type { Given } from './given';
 import { paymentOf } from './payment';
+import { whenOf } from './schedule';
 import { costOf, priceOf, rowsOf } from './sums';
 import { type Reading, readTitle } from './title-reading';
 import { vatOf } from './vat-mode';
@@ -20,19 +18,6 @@ function kindOf({ form, opened, originOf }: Given): Partial<EventForm> {
   const category = categoryOfTag(form.title);
   const isNew = category !== categoryOfTag(opened.title) && originOf('category') !== 'user';
   return category && isNew ? inCategory(category, form) : {};
-}
-
-/**
- * "22일 카페 실측 오전 10시" is on that day at ten, unless some were chosen. Whoever has opened the form from a day is only offered
- * another one. So are opening hours, and days of which only the user knows which is meant.
- */
-function whenOf({ form, opened, originOf }: Given): Partial<EventForm> {
-  if (form.id || form.title === opened.title || SCHEDULE.some((key) => originOf(key) === 'user')) return {};
-  const { day, time } = takeAppointment(form.title.replace(LEADING_TAGS, ''));
-  const isOnDay = !day || (day.from === form.startDate && day.to === form.endDate);
-  if (!isOnDay && (day.isRough || opened.startDate !== today())) return {};
-  const isAtTime = time && time.to === anHourAfter(time.from);
-  return scheduleOf({ title: '', ...(day && { day }), ...(isAtTime && { time }) }, form);
 }
 
 /** The number in the title is that of the site, whatever the client's own is, and never that of whom the firm pays. */

@@ -18,6 +18,7 @@ import { recognized } from './title-reading';
 
 const FIELDS = [
   ...SCHEDULE,
+  ...(['recurrenceDays', 'excludedDates'] as const),
   ...(['category', 'color', 'phone', 'client'] as const),
   ...(['vatMode', 'vatModeBeforeTick', 'userManualVat'] as const),
   ...(['quoteItems', 'amount', 'expenseAmount', 'paidAmount', 'paymentStatus'] as const),

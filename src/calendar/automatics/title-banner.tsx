@@ -17,7 +17,7 @@ import { findAmounts } from '../../korean/money/amounts';
 import { WhoseChoice } from '../../smartinput/lists/whose-choice';
 import { Choices, Icon, Notice, SmallButton, useObservable } from '../../ui';
 import { eventDraft } from '../event-modal/draft';
-import { SCHEDULE, scheduleOf } from '../event-modal/form';
+import { SCHEDULE, scheduleOf, taken } from '../event-modal/form';
 import { applyClientAutoFill, openedForm } from '../event-modal/open';
 import { describePayment } from '../phone/quick-collection';
 import { chooseVatMode } from '../quote-panel/quote-draft';
@@ -342,9 +342,9 @@ export function AppointmentHint() {
         <Icon emoji="⏰" /> {isSame ? '제목대로 잡은 일시' : '제목에 적은 일시'}: {inWords(read)}
       </span>
       {isSame ? (
-        <SmallButton onClick={() => eventDraft.set({ startDate, endDate })}>오늘로 두기</SmallButton>
+        <SmallButton onClick={() => eventDraft.set(taken({ startDate, endDate }))}>오늘로 두기</SmallButton>
       ) : (
-        <SmallButton onClick={() => eventDraft.set({ ...when, title: tag + read.title })}>
+        <SmallButton onClick={() => eventDraft.set({ ...taken(when), title: tag + read.title })}>
           이 일시로 잡기
         </SmallButton>
       )}

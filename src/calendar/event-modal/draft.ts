@@ -4,7 +4,6 @@
  */
 
 import { followRenames, renamedTitle, whenRenamed } from '../../books/party/rename';
-import { datesFrom } from '../../books/recurrence';
 import { findLedgerRow } from '../../books/rules/ledger/ledgers';
 import { replacedDeposit } from '../../books/rules/settlement/replaced-payment';
 import { command } from '../../core/command';
@@ -79,23 +78,6 @@ export const onEventPaymentStatusChange = command(
     } else eventDraft.set({ paymentStatus });
   },
 );
-
-/** The end follows the start, as when the event is dragged. */
-export function setStartDate(startDate: string) {
-  const { startDate: before, endDate, recurrence, recurrenceDays, excludedDates } = eventDraft.get();
-  if (!startDate || !before) return eventDraft.set({ startDate, ...(startDate && { endDate: startDate }) });
-  const schedule = { recurrence_type: recurrence, recurrence_days: recurrenceDays };
-  const moved = datesFrom(
-    { ...schedule, start_date: before, end_date: endDate, excluded_dates: excludedDates },
-    startDate,
-  );
-  eventDraft.set({
-    startDate,
-    endDate: moved.end_date!,
-    recurrenceDays: moved.recurrence_days?.map(Number) ?? recurrenceDays,
-    excludedDates: moved.excluded_dates ?? excludedDates,
-  });
-}
 
 export const addSubtaskQuick = command('addSubtaskQuick', (step: string) => {
   const text = step?.trim();

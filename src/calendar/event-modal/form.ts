@@ -47,6 +47,8 @@ export interface EventForm extends LedgerFields, PartyDetails {
   startTime: string;
   endTime: string;
   allDay: boolean;
+  /** What was taken over from a text as a whole. Its end wasn't typed, so it follows the start. */
+  takenSchedule?: Partial<Schedule> | undefined;
   recurrence: string;
   recurrenceUntil: string;
   recurrenceDays: number[];
@@ -217,12 +219,16 @@ export function mergeForms(opened: EventForm, edited: EventForm, stored: EventFo
 }
 
 export const SCHEDULE = ['startDate', 'endDate', 'startTime', 'endTime', 'allDay'] as const;
+export type Schedule = Pick<EventForm, (typeof SCHEDULE)[number]>;
+
+/** The fields of the form for a day and time that a text names. */
+export const taken = (schedule: Partial<Schedule>): Partial<EventForm> => ({
+  ...schedule,
+  takenSchedule: schedule,
+});
 
 /** The form's day and time with those that a text names. */
-export function scheduleOf(
-  { day, time }: Appointment,
-  form: EventForm,
-): Pick<EventForm, (typeof SCHEDULE)[number]> {
+export function scheduleOf({ day, time }: Appointment, form: EventForm): Schedule {
   return {
     startDate: day?.from ?? form.startDate,
     endDate: day?.to ?? form.endDate,

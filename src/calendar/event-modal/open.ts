@@ -16,7 +16,7 @@ import { formatDateYMD, today } from '../../core/values/dates';
 import { closeModal, confirmAction, isModalOpen, observable, openModals, showModal } from '../../ui';
 import { chatPreview } from '../outside-slots';
 import { EVENT_MODAL, eventDraft } from './draft';
-import { type EventForm, formOf, isSameValue, mergeForms, newForm, scheduleOf } from './form';
+import { type EventForm, formOf, isSameValue, mergeForms, newForm, scheduleOf, taken } from './form';
 
 /** The form as the event was stored when the modal opened. Each opening makes a new one. */
 export const openedForm = observable<EventForm>(eventDraft.get());
@@ -196,7 +196,7 @@ export const convertMemoToEvent = command('convertMemoToEvent', async (id: strin
     .slice(0, TITLE_LENGTH)
     .replace(/\p{Surrogate}$/u, '');
   eventDraft.set({
-    ...(when && scheduleOf(when, eventDraft.get())),
+    ...(when && taken(scheduleOf(when, eventDraft.get()))),
     title,
     description: text,
     images: memo.image_data ? [memo.image_data] : [],

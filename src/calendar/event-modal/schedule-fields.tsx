@@ -6,7 +6,7 @@ import { FOLLOW_UPS } from '../../books/work-kinds';
 import { state } from '../../core/state';
 import { activeUsers } from '../../core/user/roles';
 import { safeColor } from '../../core/values/colors';
-import { minutesOf, timeAt, WEEKDAYS } from '../../core/values/dates';
+import { WEEKDAYS } from '../../core/values/dates';
 import {
   Button,
   Checkbox,
@@ -21,7 +21,7 @@ import {
   useObservable,
   useRows,
 } from '../../ui';
-import { eventDraft, setStartDate } from './draft';
+import { eventDraft } from './draft';
 import { Fold } from './fold';
 import { ALERT_MINUTES } from './form';
 import { openedDay } from './open';
@@ -40,25 +40,15 @@ const ALERT_LABELS = { 10: '10분 전', 30: '30분 전', 60: '1시간 전', 1440
 const toggled = <T,>(list: readonly T[], entry: T) =>
   list.includes(entry) ? list.filter((other) => other !== entry) : [...list, entry];
 
-const LAST_MINUTE = 23 * 60 + 59;
-
-function setStartTime(startTime: string) {
-  const { startTime: before, endTime } = eventDraft.get();
-  const length = minutesOf(endTime) - minutesOf(before);
-  if (!startTime || !before || !endTime || length < 0) return eventDraft.set({ startTime });
-  const end = Math.min(LAST_MINUTE, minutesOf(startTime) + length);
-  return eventDraft.set({ startTime, endTime: timeAt(end) });
-}
-
 export function DateFields() {
   const form = useObservable(eventDraft);
   return (
     <div class={cx('evt-dates', form.allDay && 'all-day')}>
       <Field id="evt-start-date" label="시작일" required>
-        <DateInput value={form.startDate} onChange={setStartDate} />
+        <DateInput {...eventDraft.bind('startDate')} />
       </Field>
       <Field id="evt-start-time" label="시작 시간" class="evt-time">
-        <TextInput type="time" value={form.startTime} onChange={setStartTime} />
+        <TextInput type="time" {...eventDraft.bind('startTime')} />
       </Field>
       <Field id="evt-end-date" label="종료일" required>
         <DateInput {...eventDraft.bind('endDate')} />

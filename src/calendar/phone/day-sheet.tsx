@@ -30,6 +30,7 @@ import { amountBadgeOf } from '../day-panel/amount-badge';
 import { PhoneMoneyOffers } from '../day-panel/overdue-banner';
 import { withoutTag } from '../day-view';
 import { eventDraft } from '../event-modal/draft';
+import { taken } from '../event-modal/form';
 import { openEventModal } from '../event-modal/open';
 import { openRouteModal } from '../route/route-modal';
 import { useCalendar } from '../use-calendar';
@@ -123,11 +124,13 @@ function openFullForm() {
   const read = quickEvent(title, category);
   eventDraft.set({
     title: read.title,
-    startDate: read.start_date,
-    endDate: read.end_date,
-    allDay: read.all_day,
-    startTime: read.start_time,
-    endTime: read.end_time,
+    ...taken({
+      startDate: read.start_date,
+      endDate: read.end_date,
+      allDay: read.all_day,
+      startTime: read.start_time,
+      endTime: read.end_time,
+    }),
     category: read.category,
     color: read.color,
   });
