@@ -136,6 +136,26 @@ test.each<[string, number, number, () => void]>([
     },
   ],
   [
+    'what "paid" has filled in follows a price that is typed anew',
+    600_000,
+    600_000,
+    () => {
+      eventDraft.set({ title: '하늘카페 간판 50만원' });
+      onEventPaymentStatusChange('paid');
+      for (const amount of [0, 6, 600_000]) onAmountTyped(amount);
+    },
+  ],
+  [
+    'but is a deposit from then on when "partly paid" is chosen',
+    600_000,
+    500_000,
+    () => {
+      eventDraft.set({ title: '하늘카페 간판 50만원' });
+      for (const status of ['paid', 'partial']) onEventPaymentStatusChange(status);
+      onAmountTyped(600_000);
+    },
+  ],
+  [
     "the former client's VAT on top goes with him, also from what was paid in full",
     770_000,
     770_000,
@@ -229,6 +249,18 @@ test('a job with a price and a cost becomes no expense, which would drop the pri
   onEventPaymentStatusChange('expense');
   await saveEventFromModal();
   expect(facts()).toEqual(before);
+});
+
+test('a purchase that is made a sale stays one when a deposit is typed', async () => {
+  booksOf(aDocument('purchase', 300_000, { party: '하늘카페' }));
+  openJob(state.events[0]!.id);
+  onEventPaymentStatusChange('unpaid');
+  for (const typed of [{ expenseAmount: 0 }, { amount: 500_000 }, { paidAmount: 200_000 }])
+    eventDraft.set(typed);
+  await saveEventFromModal();
+  expect(Object.values(facts())).toMatchObject([
+    { isSales: true, billed: 500_000, received: 200_000, cost: 0 },
+  ]);
 });
 
 test('a past price that was taken over stays when the title goes on, and goes with its work', async () => {

@@ -2,7 +2,7 @@
 
 import { isFilledItem } from '../../books/quotes/rows';
 import { command } from '../../core/command';
-import { eventDraft } from '../event-modal/draft';
+import { eventDraft, PAID_IN_FULL } from '../event-modal/draft';
 import { type EventForm, isSameValue, SCHEDULE } from '../event-modal/form';
 import {
   applyClientAutoFill,
@@ -28,12 +28,18 @@ const FIELDS = [
 /** 'amounts' is the status that `draft.ts` keeps in line. */
 const isFilled = (key: keyof EventForm) => [FILLED, 'amounts'].includes(eventDraft.originOf(key));
 
+const pick = (form: EventForm, keys: readonly (keyof EventForm)[]): Partial<EventForm> =>
+  Object.fromEntries(keys.map((key) => [key, form[key]]));
+
 function given(): Given {
   const [form, opened] = [eventDraft.get(), openedForm.get()];
-  const filled = FIELDS.filter(isFilled);
+  const filled = pick(opened, FIELDS.filter(isFilled));
+  // Only the user makes a sale of a purchase, and the amounts then tell what of it is paid.
+  const isSaleNow = opened.paymentStatus === 'expense' && form.paymentStatus !== 'expense';
+  if (isSaleNow && filled.paymentStatus) filled.paymentStatus = 'none';
   return {
     ...choices.get(),
-    form: withWork({ ...form, ...Object.fromEntries(filled.map((key) => [key, opened[key]])) }),
+    form: withWork({ ...form, ...filled }),
     opened: withWork(opened),
     source: eventAsOpened.get() ?? sourceOfForm(),
     rowsIn: form.vatMode,
@@ -42,16 +48,14 @@ function given(): Given {
   };
 }
 
-const pick = (form: EventForm, keys: readonly (keyof EventForm)[]): Partial<EventForm> =>
-  Object.fromEntries(keys.map((key) => [key, form[key]]));
-
 function write({ form, reading }: ReturnType<typeof automaticFields>): void {
   const [before, opened] = [eventDraft.get(), openedForm.get()];
-  const rowsBy = eventDraft.originOf('quoteItems');
+  const [rowsBy, receivedBy] = [eventDraft.originOf('quoteItems'), eventDraft.originOf('paidAmount')];
   const changed = FIELDS.filter((key) => !isSameValue(form[key], before[key]));
   const asOpened = changed.filter((key) => isSameValue(form[key], opened[key]));
   eventDraft.set(pick(form, changed), FILLED);
   eventDraft.set(pick(form, asOpened), 'initial');
+  if (receivedBy === PAID_IN_FULL) eventDraft.set(pick(form, ['paidAmount']), receivedBy);
   // Typed or picked rows in another VAT mode are still the user's.
   const areKept = rowsBy === PICKED ? !reading.title : before.quoteItems.some(isFilledItem);
   if (areKept && [PICKED, 'user'].includes(rowsBy)) eventDraft.set(pick(form, ['quoteItems']), rowsBy);

@@ -16,7 +16,7 @@ import { isTooLong } from '../../korean/read-once';
 import { asTyped } from '../../korean/spacing';
 import type { PastPriceMatch } from '../../smartinput/history/past-price';
 import { observable } from '../../ui';
-import { eventDraft } from '../event-modal/draft';
+import { eventDraft, PAID_IN_FULL } from '../event-modal/draft';
 import type { EventForm } from '../event-modal/form';
 import { openings } from '../event-modal/open';
 
@@ -63,6 +63,9 @@ export interface Given extends Choices {
   /** Reads each title once. */
   read: TitleReader;
 }
+
+/** What was received was typed, or filled in by "paid". */
+export const isReceivedSet = ({ originOf }: Given) => ['user', PAID_IN_FULL].includes(originOf('paidAmount'));
 
 type TitleReader = (title: string, client?: string) => SmartTitleParse;
 

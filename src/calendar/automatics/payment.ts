@@ -5,10 +5,11 @@ import { proofSaid } from '../../books/titles/payment-method';
 import { namesOffer } from '../../books/titles/priced-parts';
 import { LEADING_TAGS, receivedFor } from '../../books/titles/smart-title';
 import { methodInJob } from '../../korean/money/payment-methods';
+import { PAID_IN_FULL, paidByVouchers } from '../event-modal/draft';
 import type { EventForm } from '../event-modal/form';
 import { statusByAmounts } from '../event-modal/ledger-line';
 import { convertAmount } from '../quote-panel/quote-draft';
-import { type Given, isJob, withVat } from './given';
+import { type Given, isJob, isReceivedSet, withVat } from './given';
 import type { Reading } from './title-reading';
 
 /**
@@ -34,8 +35,7 @@ function receivedOfStored(form: EventForm, { opened, source, read }: Given): num
 
 /** "현수막 6만원 현금 완납" says what has come in, as long as nobody has typed another sum. */
 function receivedByTitle(form: EventForm, given: Given, { title }: Reading): number | undefined {
-  const isChosen = (['paidAmount', 'paymentStatus'] as const).some((key) => given.originOf(key) === 'user');
-  if (isChosen) return undefined;
+  if (isReceivedSet(given) || given.originOf('paymentStatus') === 'user') return undefined;
   if (given.source) return receivedOfStored(form, given);
   return title && receivedFor(title, form.amount, form.startDate);
 }
@@ -77,13 +77,19 @@ function receivedByProof(
   return sum ? Math.min(convertAmount(sum, proven.vatMode, vatMode), amount) : amount;
 }
 
-/** `form` has its price already. */
-export function paymentOf(form: EventForm, given: Given, reading: Reading): EventForm {
+/** "Paid" was chosen, whatever the price has become since. */
+function stillInFull(form: EventForm, { originOf }: Given): EventForm {
+  if (!form.amount || originOf('paidAmount') !== PAID_IN_FULL) return form;
+  return { ...form, paidAmount: Math.max(form.amount, paidByVouchers(form.id)), paymentStatus: 'paid' };
+}
+
+export function paymentOf(priced: EventForm, given: Given, reading: Reading): EventForm {
+  const form = stillInFull(priced, given);
   const { paidAmount, paymentMethod, paymentStatus, taxInvoiceStatus: proof } = form;
   const said = receivedByTitle(form, given, reading);
   const isProven =
     provesPayment(proof) && given.originOf('taxInvoiceStatus') === 'user' && paymentStatus !== 'expense';
-  const isTyped = given.originOf('paidAmount') === 'user';
+  const isTyped = isReceivedSet(given);
   const isPaidByIt = isProven && !isTyped && !(said ?? paidAmount);
   // A cash receipt is also written for a transfer, and a stored deposit may have come otherwise.
   const isByCard = isProven && proof === 'card' && (isPaidByIt || isTyped || said !== undefined);

@@ -5,7 +5,7 @@ import { getLedgerData } from '../../books/rules/classify';
 import type { VatMode } from '../../core/types';
 import { resolvePreferredQuoteVatModeForClient } from '../../smartinput/history/preferred-vat';
 import type { EventForm } from '../event-modal/form';
-import { type Given, pricedIn, quotedTotal, takenFor } from './given';
+import { type Given, isReceivedSet, pricedIn, quotedTotal, takenFor } from './given';
 import type { Reading } from './title-reading';
 
 /** The figures in the books are settled: no preference may add to them, on screen or on paper. */
@@ -16,10 +16,10 @@ function isSettled({ opened, source }: Given): boolean {
 }
 
 /** The rows would come to another total than an amount that was typed, stored or paid in full. */
-function isSumFixed(form: EventForm, vatMode: VatMode, { originOf }: Given): boolean {
+function isSumFixed(form: EventForm, vatMode: VatMode, given: Given): boolean {
   const total = quotedTotal({ ...form, vatMode });
-  const isPaid = originOf('paidAmount') === 'user' && form.paidAmount === total;
-  return total > 0 && (isPaid || (form.amount > 0 && ['user', 'initial'].includes(originOf('amount'))));
+  const isPaid = isReceivedSet(given) && form.paidAmount === total;
+  return total > 0 && (isPaid || (form.amount > 0 && ['user', 'initial'].includes(given.originOf('amount'))));
 }
 
 type VatFields = Pick<EventForm, 'vatMode' | 'vatModeBeforeTick' | 'userManualVat'>;

@@ -48,7 +48,7 @@ eventDraft.on(({ keys }) => {
   updateEventLedgerSummaryUI();
 });
 
-const paidByVouchers = (id: string) => findLedgerRow(id)?._allocatedByVoucher ?? 0;
+export const paidByVouchers = (id: string) => findLedgerRow(id)?._allocatedByVoucher ?? 0;
 
 /** Rows with prices that nobody has paid anything of may still be a quote. */
 export const mayBeOffer = ({ id, amount, paidAmount, quoteItems }: EventForm): boolean =>
@@ -61,16 +61,22 @@ eventDraft.on(({ origin, keys }) => {
   if (origin === 'initial' && keys.includes('id')) depositBefore.set(0);
 });
 
+/** The origin of a sum that "paid" has filled in: it follows the price. */
+export const PAID_IN_FULL = 'paid-in-full';
+
 export const onEventPaymentStatusChange = command(
   'onEventPaymentStatusChange',
   (paymentStatus: string = eventDraft.get().paymentStatus) => {
     const form = eventDraft.get();
-    const { id, amount } = form;
-    const byVouchers = paidByVouchers(id);
+    const { id, amount, paidAmount } = form;
+    // Whoever chooses another status after "paid" goes on with the sum that it has filled in.
+    if (eventDraft.originOf('paidAmount') === PAID_IN_FULL) eventDraft.set({ paidAmount });
     if (paymentStatus === 'none' && mayBeOffer(form)) eventDraft.set({ paymentStatus: 'offer' });
     else if (paymentStatus === 'paid' && amount > 0) {
       if (form.paymentStatus === 'partial') depositBefore.set(form.paidAmount);
-      eventDraft.set({ paymentStatus, paidAmount: Math.max(amount, byVouchers) });
+      const received = { paidAmount: Math.max(amount, paidByVouchers(id)) };
+      eventDraft.set({ paymentStatus, ...received });
+      eventDraft.set(received, PAID_IN_FULL);
     } else if (paymentStatus === 'unpaid' || (paymentStatus === 'billed' && form.paymentStatus === 'paid')) {
       // "Paid" by mistake: the deposit was received all the same.
       const deposit = depositBefore.get() || replacedDeposit(findRow('cal_events', id));
