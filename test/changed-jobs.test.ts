@@ -10,8 +10,10 @@ import { computePartySignedBalance } from '../src/books/rules/ledger/ledgers';
 import { scheduleFollowUpByPeriod } from '../src/calendar/actions/follow-up';
 import { moveEventToDate } from '../src/calendar/actions/move-event';
 import { duplicateEvent, toggleEventDone } from '../src/calendar/actions/quick-actions';
+import { openMoney, takeMoney } from '../src/calendar/automatics/open-money';
 import { carryOverAllOverdueToToday } from '../src/calendar/day-panel/overdue';
 import { eventDraft } from '../src/calendar/event-modal/draft';
+import type { EventForm } from '../src/calendar/event-modal/form';
 import { applyClientAutoFill } from '../src/calendar/event-modal/open';
 import { saveEventFromModal } from '../src/calendar/event-modal/save';
 import {
@@ -166,6 +168,28 @@ describe.each(['2026-03-05', '2026-02-20'])('a job of %s', (day) => {
       expect(jobOf(id)).toEqual({ ...before, ...law });
     });
   });
+});
+
+const copied = (change: Partial<EventForm>) => async (id: string) => {
+  duplicateEvent(id);
+  eventDraft.set(change);
+  await saveForm();
+};
+test.each<[string, string, (id: string) => unknown, string]>([
+  ['이기사 일당 15만원 이체', 'of another sum', retitled('이기사 일당 30만원 이체'), '300000, 300000 paid'],
+  ['사다리차 12만원 지출', 'of another sum', retitled('사다리차 15만원 지출'), '150000, 150000 paid'],
+  ['삼진자재 모듈 21만원 외상', 'of another sum', retitled('삼진자재 모듈 25만원 외상'), '250000, 0 paid'],
+  ['이기사 일당 15만원 이체', 'copied', copied({ title: '이기사 일당 30만원 이체' }), '300000, 300000 paid'],
+  ['이기사 일당 15만원 이체', 'copied', copied({ expenseAmount: 300_000 }), '300000, 300000 paid'],
+])('the cost "%s", %s, is %4$s', async (title, _, change, booked) => {
+  openJob('', '2026-03-05');
+  eventDraft.set({ title });
+  takeMoney(openMoney(eventDraft.get())[0]);
+  await saveForm();
+  const { id } = state.events[0]!;
+  await change(id);
+  const row = state.events.find((event) => event.id !== id) ?? state.events[0]!;
+  expect(`${row.expense_amount}, ${row.paid_amount} paid`).toBe(booked);
 });
 
 test.each(['sales', 'purchase'] as const)(

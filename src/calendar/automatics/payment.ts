@@ -17,8 +17,8 @@ import type { Reading } from './title-reading';
  * already, or was taken back there; and of a job that has a payment, only the words for the whole price are clear.
  */
 function receivedOfStored(form: EventForm, { opened, source, read }: Given): number | undefined {
-  const { title, client, amount, paymentStatus, startDate } = form;
-  if (title === opened.title || paymentStatus === 'expense' || !isJob(source)) return undefined;
+  const { title, client, amount, startDate } = form;
+  if (title === opened.title || !isJob(source)) return undefined;
   const receivedBy = (text: string, amount: number) => {
     const parse = read(text, client);
     if (!parse.hasPrice || ![parse.rawSupplySum, withVat(parse.rawSupplySum, form)].includes(amount))
@@ -33,9 +33,17 @@ function receivedOfStored(form: EventForm, { opened, source, read }: Given): num
   return now > 0 && (isNew || isRest) ? now : undefined;
 }
 
+/** A purchase that was paid for stays so when its title corrects the sum, but for a payment with a voucher of its own. */
+function paidAsBefore({ id, expenseAmount }: EventForm, { opened, originOf }: Given): number | undefined {
+  const isCorrected = expenseAmount !== opened.expenseAmount && originOf('expenseAmount') !== 'user';
+  const wasPaid = opened.paidAmount > 0 && opened.paidAmount === opened.expenseAmount;
+  return isCorrected && wasPaid && !paidByVouchers(id) ? expenseAmount : undefined;
+}
+
 /** "현수막 6만원 현금 완납" says what has come in, as long as nobody has typed another sum. */
 function receivedByTitle(form: EventForm, given: Given, { title }: Reading): number | undefined {
   if (isReceivedSet(given) || given.originOf('paymentStatus') === 'user') return undefined;
+  if (form.paymentStatus === 'expense') return paidAsBefore(form, given);
   if (given.source) return receivedOfStored(form, given);
   return title && receivedFor(title, form.amount, form.startDate);
 }

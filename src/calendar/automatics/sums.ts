@@ -107,10 +107,17 @@ function costIn(title: string): number {
   return !cost || other || isReturned || (/외상/.test(title) && !isOnAccount(title)) ? 0 : cost.sum;
 }
 
+/** A stored or copied purchase whose sum is its title's own is corrected with it, like a price. */
+function correctedCost({ form, opened, originOf }: Given): number {
+  const isAgreed = form.title === opened.title || originOf('expenseAmount') === 'user';
+  return !isAgreed && costIn(opened.title) === opened.expenseAmount ? costIn(form.title) : 0;
+}
+
 /** What the rows of an expense come to is what the firm pays, and so is the price of "합판 57만원". */
-export function costOf(form: EventForm, { source }: Given): number {
+export function costOf(form: EventForm, given: Given): number {
   const { title, amount, expenseAmount, paymentStatus } = form;
+  if (amount || paymentStatus !== 'expense') return expenseAmount;
+  if (expenseAmount) return correctedCost(given) || expenseAmount;
   // A visit without any money may turn out to be a purchase only now.
-  if (expenseAmount || amount || paymentStatus !== 'expense' || ledgerSideOf(source)) return expenseAmount;
-  return totalOfRows(form) || costIn(title);
+  return ledgerSideOf(given.source) ? 0 : totalOfRows(form) || costIn(title);
 }

@@ -133,8 +133,10 @@ function isPaidCost(form: EventForm, stored: CalendarEvent | undefined): boolean
   if (!expenseAmount || !(isOwnCost || isPaidToShop(form))) return false;
   if (form.id && isPurchaseStatementEvent(stored)) return paidAmount === stored?.expense_amount;
   if (saysOwedByUs(title) || isPayableLater(startDate, title)) return false;
-  // Of several sums it is open which was paid.
-  if (!isOwnCost && findAmounts(title).some(({ value }) => value !== expenseAmount)) return false;
+  // Of several sums it is open which was paid. The only one of a copy's title may be that of the first purchase.
+  const sums = findAmounts(title);
+  const isOfFirst = !form.id && stored !== undefined && sums.length === 1;
+  if (!isOwnCost && !isOfFirst && sums.some(({ value }) => value !== expenseAmount)) return false;
   // What was saved as a job or its cost, and is a purchase only now, was paid as its title says, too.
   const isNew = !ledgerSideOf(stored) || paymentStatus === 'expense';
   return (isOwnCost && paymentStatus === 'none') || (paymentStatus !== 'unpaid' && !paidAmount && isNew);
