@@ -274,16 +274,17 @@ function costsWhere(
 
 const total = (costs: readonly SiteCost[]) => sumOf(costs, ({ sum }) => sum);
 
-/** What was bought for this customer, besides the costs that were typed on its own jobs. */
-export function boughtForClient(client: string, isInPeriod: Test = () => true): number {
+/** The purchases for this customer, besides the costs that were typed on its own jobs. */
+export function costsOfClient(client: string, isInPeriod: Test = () => true): SiteCost[] {
   const jobs = getPartyLedger(client, true).flatMap(({ rawEvent }) => [
     rawEvent.id,
     ...siteWordsOf(rawEvent),
   ]);
-  return total(
-    costsWhere([client, ...wordsOf(client), ...jobs], (site) => site.client === client, isInPeriod),
-  );
+  return costsWhere([client, ...wordsOf(client), ...jobs], (site) => site.client === client, isInPeriod);
 }
+
+export const boughtForClient = (client: string, isInPeriod?: Test): number =>
+  total(costsOfClient(client, isInPeriod));
 
 const costsOfJob = (job: CalendarEvent) =>
   costsWhere(

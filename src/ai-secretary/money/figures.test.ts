@@ -1,10 +1,12 @@
 import { expect, test, vi } from 'vitest';
-import { anEvent } from '../../../test/fixtures';
+import { aClient, anEvent } from '../../../test/fixtures';
 import { aDocument, anOpeningBalance, booksOf, PARTY } from '../../../test/ledger';
 import { withJobMoney } from '../../books/jobs';
 import { bookDocument, saveWithSettlement } from '../../books/rules/settlement/booking';
 import { togglePayment } from '../../books/rules/settlement/payment-badge';
+import { announceAllRows } from '../../core/data/derived';
 import { commitRows, findRow } from '../../core/data/rows';
+import { state } from '../../core/state';
 import { getVendorUnpaidSummary, itemsOf, paidByMethod, receivedBetween, unpaidByParty } from './figures';
 
 test('what was carried over, sold and received comes to the balance', () => {
@@ -126,4 +128,18 @@ test('who worked is paid wages, and no price of material', () => {
   const namesOf = (thing: string) => itemsOf({ isSales: false, thing }).flatMap(({ names }) => names);
   expect(namesOf('인건비').sort()).toEqual(['목수 2명', '일당', '타일 박기사']);
   expect(namesOf('자재비')).toEqual(['합판']);
+});
+
+test('a client’s costs are the purchases for him, however his name is written there', () => {
+  const clients = ['(주)모아커피', '하늘카페', '하늘카페2호점'];
+  state.clients = clients.map((client_name) => aClient({ client_name }));
+  booksOf(
+    ...clients.map((party) => aDocument('sales', 900_000, { party })),
+    ...['모아커피 강남점 목자재', '하늘카페 합판', '하늘카페2호점 합판'].map((memo, at) =>
+      aDocument('purchase', 50_000 + at, { party: '삼진자재', memo }),
+    ),
+  );
+  announceAllRows();
+  const costs = clients.map((site) => itemsOf({ isSales: false, site }).map(({ sum }) => sum));
+  expect(costs).toEqual([[50_000], [50_001], [50_002]]);
 });

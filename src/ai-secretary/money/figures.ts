@@ -17,7 +17,7 @@ import { comparePsmStatementChrono } from '../../books/rules/ledger/order';
 import { paymentsOf } from '../../books/rules/settlement/part-payments';
 import { taxedOf } from '../../books/rules/tax-periods';
 import type { Closing, EnrichedStatement } from '../../books/rules/types';
-import { costOfJob, discountOn } from '../../books/site-costs';
+import { costOfJob, costsOfClient, discountOn, isBoughtForOthers } from '../../books/site-costs';
 import { methodOfPayment } from '../../books/titles/payment-method';
 import type { CalendarEvent, QuoteItem } from '../../core/types';
 import { bestOf } from '../../core/values/best';
@@ -163,24 +163,36 @@ export const jobsAt = (place: string) =>
 
 type WantedItems = IntentOf<'query_items'>['params'];
 
+/** The purchases for a client are those that lower what was earned there. A paper may also name its site in one of its lines. */
+function isBoughtAt({ site = '', isPlace }: WantedItems): (row: EnrichedStatement) => boolean {
+  const client = isPlace ? '' : site;
+  const forClient = new Set(client && costsOfClient(client).map(({ purchase }) => purchase.id));
+  const lines = ({ title, items }: EnrichedStatement) => [
+    title,
+    ...items.map(({ name, spec, note }) => `${name} ${spec ?? ''} ${note ?? ''}`),
+  ];
+  return (row) =>
+    forClient.has(row.id) ||
+    (lines(row).some((line) => line.includes(site)) && !(client && isBoughtForOthers(row.rawEvent, client)));
+}
+
 /**
  * What was sold or bought, the newest first, without the debts of earlier books. Of a paper with several lines only those
  * that name the thing count, unless its shop or title does.
  */
-export function itemsOf({ isSales, thing = '', vendorName: party, site = '', method, ...days }: WantedItems) {
-  const { startDate: from = '', endDate: to = '9' } = days;
+export function itemsOf(wanted: WantedItems) {
+  const { isSales, thing = '', vendorName: party, method, startDate: from = '', endDate: to = '9' } = wanted;
   const kind = COST_KINDS.find(({ name }) => name === thing);
   const holds = (text: string) => (kind ? isOfKind(kind, text) : text.includes(thing));
   const rows = party ? getPartyLedger(party, isSales) : [...getPartyLedgers(isSales).values()].flat();
+  const isAtSite = isBoughtAt(wanted);
   return rows
     .filter(
       (row) =>
         turnoverOf(row) !== 0 &&
         row.date >= from &&
         row.date <= to &&
-        [row.title, ...row.items.map(({ name, spec, note }) => `${name} ${spec ?? ''} ${note ?? ''}`)].some(
-          (text) => text.includes(site),
-        ) &&
+        isAtSite(row) &&
         (!method || methodOfPayment(row, true) === method),
     )
     .flatMap((row) => {
