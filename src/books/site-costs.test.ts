@@ -137,6 +137,18 @@ test('the cost follows a new name, a deletion and a restore, and counts once bes
   close();
 });
 
+test('what was spent under a name is no cost of his job once his card says that he supplies the firm', () => {
+  const close = open();
+  const spent = { title: '안양교회 페인트', expense_amount: 100_000, payment_status: 'expense' };
+  booksOf(job({ id: 'sign' }), anEvent({ client_name: CHURCH, start_date: '2026-03-11', ...spent }));
+  const cost = () => boughtForJob(findRow('cal_events', 'sign')!);
+  expect(cost()).toBe(100_000);
+  state.clients = [aClient({ client_name: CHURCH, memo: '[거래구분: purchase]' })];
+  announceRows('cal_clients', 'local');
+  expect(cost()).toBe(0);
+  close();
+});
+
 test('a purchase that was typed into the calendar names its site in the title', () => {
   const close = open();
   const title = '대성건재 페인트 10만원 외상 안양교회 현장';

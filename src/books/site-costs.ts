@@ -3,7 +3,8 @@
  * lowers what was earned there, and nowhere else. Nothing is stored on the job, so it follows whatever is entered, renamed,
  * deleted or restored later.
  */
-import { eventsBy, perRecord } from '../core/data/event-views';
+import { derived } from '../core/data/derived';
+import { eventsBy, perEvent, perRecord } from '../core/data/event-views';
 import { findRow } from '../core/data/rows';
 import type { CalendarEvent } from '../core/types';
 import { addDays, daysBetween, instant, today } from '../core/values/dates';
@@ -31,6 +32,15 @@ import { isPayable } from './rules/ledger/details';
 import { getEventLedgerNums, isPlanned } from './rules/ledger/event-figures';
 import { findLedgerRow, getPartyLedger, type Ledger } from './rules/ledger/ledgers';
 import { clientsIn } from './titles/title-client';
+
+/**
+ * Each row of a list asks about many purchases. An answer that depends on other entries and on whom the firm knows is kept until one of
+ * them changes.
+ */
+function perBooks<T>(read: (event: CalendarEvent) => T): (event: CalendarEvent) => T {
+  const reader = derived(['cal_events', 'cal_clients', 'cal_users'], () => perRecord(read), today);
+  return (event) => reader()(event);
+}
 
 const clientOf = ({ client_name }: CalendarEvent) => client_name ?? '';
 
@@ -67,10 +77,13 @@ const byDay = (a: CalendarEvent, b: CalendarEvent) => (a.start_date < b.start_da
 
 /** "인테리어 3300만원 계약금 990만원" stands on the day of its contract, and is worked on for weeks. */
 const IS_CONTRACT = new RegExp(PRICE_PART);
+const lastDayOf = perEvent((job) => {
+  const signed = IS_CONTRACT.test(job.title) ? addDays(job.start_date, DAYS_AROUND) : '';
+  return [lastDayOfWork(job), signed].sort().at(-1)!;
+});
 /** 0 on the days of the work. */
 function daysFrom(job: CalendarEvent, day: string): number {
-  const signed = IS_CONTRACT.test(job.title) ? addDays(job.start_date, DAYS_AROUND) : '';
-  const lastDay = [lastDayOfWork(job), signed].sort().at(-1)!;
+  const lastDay = lastDayOf(job);
   if (day < job.start_date) return daysBetween(day, job.start_date);
   return day > lastDay ? daysBetween(lastDay, day) : 0;
 }
@@ -98,10 +111,10 @@ function jobsNamedBy(words: readonly string[], day: string): readonly CalendarEv
   return others.length ? [] : called.flat().filter((job) => clientOf(job) === client);
 }
 
-const jobsOf = (client: string) =>
-  getPartyLedger(client, true).flatMap(({ rawEvent }) =>
-    isPricedJob(rawEvent) && !isBookEntry(rawEvent) ? rawEvent : [],
-  );
+const jobsIn = perRecord((ledger: Ledger): readonly CalendarEvent[] =>
+  ledger.flatMap(({ rawEvent }) => (isPricedJob(rawEvent) && !isBookEntry(rawEvent) ? rawEvent : [])),
+);
+const jobsOf = (client: string) => jobsIn(getPartyLedger(client, true));
 
 interface LikelyJob {
   job: CalendarEvent;
@@ -112,6 +125,9 @@ interface LikelyJob {
   days: number;
 }
 
+const nameWordsOf = perEvent((job): ReadonlySet<string> => new Set(wordsOf(clientOf(job))));
+const enteredAt = perEvent(({ created_at }) => instant(created_at));
+
 const byWords = (a: LikelyJob, b: LikelyJob) => b.words - a.words || b.goods - a.goods;
 
 /**
@@ -121,12 +137,11 @@ const byWords = (a: LikelyJob, b: LikelyJob) => b.words - a.words || b.goods - a
 function likelyJobs(purchase: CalendarEvent, jobs: readonly CalendarEvent[]): LikelyJob[] {
   const named = new Set(wordsOf(siteIn(purchase)));
   const countIn = (words: readonly string[]) => words.filter((word) => named.has(word)).length;
-  const bought = instant(purchase.created_at);
-  const enteredAfter = ({ job }: LikelyJob) => Math.max(0, instant(job.created_at) - bought);
+  const enteredAfter = ({ job }: LikelyJob) => Math.max(0, enteredAt(job) - enteredAt(purchase));
   const isOfOtherTime = ({ days }: LikelyJob) => Number(days > DAYS_AROUND);
   const rated = jobs.map((job) => {
     const days = daysFrom(job, purchase.start_date);
-    const name = new Set<string>(wordsOf(clientOf(job)));
+    const name = nameWordsOf(job);
     const countBeside = (words: readonly string[]) => countIn(words.filter((word) => !name.has(word)));
     const goods = days <= DAYS_AROUND ? countBeside(wordsOfWork(job)) : 0;
     return { job, words: countBeside(siteWordsOf(job)), goods, days };
@@ -142,6 +157,11 @@ function likelyJobs(purchase: CalendarEvent, jobs: readonly CalendarEvent[]): Li
         byDay(a.job, b.job),
     );
 }
+
+/** Hundreds of purchases may name a client with hundreds of jobs, so each is rated once, until a job of that client changes. */
+const likeliestIn = perRecord((jobs: readonly CalendarEvent[]) =>
+  perRecord((purchase: CalendarEvent) => likelyJobs(purchase, jobs)[0]?.job),
+);
 
 /** Which the user has chosen, until somebody writes another site into the field. */
 function chosenJob(purchase: CalendarEvent): CalendarEvent | undefined {
@@ -178,19 +198,21 @@ interface Site {
   job?: CalendarEvent | undefined;
 }
 
-function siteOf(purchase: CalendarEvent): Site {
+function findSite(purchase: CalendarEvent): Site {
   const chosen = chosenJob(purchase);
   if (chosen) return { client: chosen.client_name ?? '', job: chosen };
   const under = clientOf(purchase);
   const [client = isSpentFor(under, purchase) ? under : '', ...others] = customersAt(purchase);
   // Nobody has said how much was for whom.
   if (others.length) return { client: '' };
-  if (client) return { client, job: likelyJobs(purchase, jobsOf(client))[0]?.job };
+  if (client) return { client, job: likeliestIn(jobsOf(client))(purchase) };
   const named = jobsNamedBy(wordsOf(siteIn(purchase)), purchase.start_date);
   const jobs = named.filter((job) => isNoParty(under) || !isSameParty(clientOf(job), under));
   const job = likelyJobs(purchase, jobs)[0]?.job;
   return { client: job?.client_name ?? '', job };
 }
+
+const siteOf = perBooks(findSite);
 
 export interface NamedSites {
   /** The customers, each with what the words say besides of the site. */
@@ -372,7 +394,7 @@ export function sharedCostsOf(job: CalendarEvent): SharedCost[] {
 }
 
 /** What a job is called beside the other jobs of its customer. */
-export const workOf = ({ title, client_name }: CalendarEvent) => workTitle(title, [], client_name ?? '');
+export const workOf = perBooks((job) => workTitle(job.title, [], clientOf(job)));
 
 /**
  * The purchase, given to this job. Its field names the job, also for devices that know no `siteJob`, and keeps what else

@@ -3,6 +3,7 @@
  * whatever adds up both takes it off once. A captured receipt is known to be the purchase; of a cost that was typed,
  * only the user knows.
  */
+import { derived } from '../../core/data/derived';
 import { eventsWhere, perEvent } from '../../core/data/event-views';
 import type { CalendarEvent } from '../../core/types';
 import { orderInMessage } from '../../korean/chat';
@@ -62,8 +63,9 @@ export function purchasesInJobs(isIncluded: Test): Map<string, { purchase: Calen
   return found;
 }
 
+const purchasesInAllJobs = derived(['cal_events', 'cal_clients'], () => purchasesInJobs(ALL));
 /** How much of this purchase stands in the cost of a job, too. */
-export const costHeldInJobs = (purchaseId: string): number => purchasesInJobs(ALL).get(purchaseId)?.sum ?? 0;
+export const costHeldInJobs = (purchaseId: string): number => purchasesInAllJobs().get(purchaseId)?.sum ?? 0;
 
 /** Such a purchase counts once, with its job: in the job's month, whenever the material was delivered. */
 export const costsCountedTwice = ({ isInPeriod, isIncluded = ALL }: Scope): number =>
@@ -97,8 +99,9 @@ export const wordsOfWork = perEvent(({ title }): readonly string[] => {
 });
 
 /** The words of a job's title that may name its site: no goods, no rooms, no sizes. */
-export const siteWordsOf = (event: CalendarEvent) =>
-  wordsOfWork(event).filter((word) => !/^\d/.test(word) && !isNobody(word));
+export const siteWordsOf = perEvent((event): readonly string[] =>
+  wordsOfWork(event).filter((word) => !/^\d/.test(word) && !isNobody(word)),
+);
 /** How long before and after a job its material may be bought. */
 export const DAYS_AROUND = 31;
 

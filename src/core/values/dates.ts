@@ -38,6 +38,12 @@ export function parseDay(ymd: string): Date {
   return new Date(year, month - 1, day);
 }
 
+/** Lists compare thousands of days, and a number takes far less time than a local `Date`. */
+function dayNumber(ymd: string): number {
+  const [year = 0, month = 1, day = 1] = ymd.split('-').map(Number);
+  return Date.UTC(year, month - 1, day) / 86_400_000;
+}
+
 export function addDays(ymd: string, days: number): string {
   const date = parseDay(ymd);
   date.setDate(date.getDate() + days);
@@ -45,8 +51,7 @@ export function addDays(ymd: string, days: number): string {
 }
 
 /** Whole days from one day to another; a clock change in between doesn't matter. */
-export const daysBetween = (from: string, to: string) =>
-  Math.round((parseDay(to).getTime() - parseDay(from).getTime()) / 86_400_000);
+export const daysBetween = (from: string, to: string) => dayNumber(to) - dayNumber(from);
 
 /** A month is a `YYYY-MM` text. */
 export const isMonth = (text: string) => /^\d{4}-\d{2}$/.test(text);
