@@ -12,7 +12,7 @@ import {
 import { isForAll } from '../../../books/titles/named-sums';
 import { portionsIn } from '../../../books/titles/payment-note';
 import { namesSale, PAID_IN_SHOP, roleOf, saysOwedByUs } from '../../../books/titles/payout';
-import { isPaidOut, isSideSure, likelierFirst, paidIn } from '../../../books/titles/spending';
+import { isClaimed, isPaidOut, isSideSure, likelierFirst, paidIn } from '../../../books/titles/spending';
 import type { DaySpan } from '../../../korean/days';
 import { daysOfMoney, ownDays } from '../../../korean/looking';
 import { partNamedIn } from '../../../korean/money/breakdowns';
@@ -273,8 +273,15 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: MoneyK
   const isPaid = isSettled || kind === 'paid' || (kind === 'spent' && isSpentPaid);
   const paymentMethod = isPaid ? methodOf(text, facts) : undefined;
   const named = isSettled && goods.unread.length ? '' : goods.name;
+  const part = partNamedIn(text);
+  // 간판 중도금 100만원 청구
+  const isPartClaimed = kind === 'billed' && isClaimed(text, vendorName) && !named.includes(part);
   const itemName =
-    isEarlierDebt && !isSettled ? BROUGHT_ALONG : isTax(facts) ? '부가세' : asItem(` ${named}`).trim();
+    isEarlierDebt && !isSettled
+      ? BROUGHT_ALONG
+      : isTax(facts)
+        ? '부가세'
+        : asItem(` ${named}${isPartClaimed ? ` ${part}` : ''}`).trim();
   const isWithoutVat =
     isWages(text) || isPaidForWork(vendorName, itemName) || [vendorName, itemName].some(isUntaxedCost);
   // 급여 248만원 세후: what is left of his own taxes.
@@ -342,7 +349,7 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: MoneyK
         dayOfBill(text) ??
         (isMovedToday || ((paid === 0 || isRest || option?.isAhead) && date > today) ? today : date),
       // 계약금 1000만원 입금됐어: the client finds it under that name in his ledger.
-      itemName: itemName || (isSettled && partNamedIn(text)) || DEFAULT_ITEMS[entryType],
+      itemName: itemName || (isSettled && part) || DEFAULT_ITEMS[entryType],
       spec: sum.qty > 1 ? sum.counted?.unit || '개' : '1식',
       qty: sum.qty,
       amount: sum.amount,
