@@ -381,10 +381,22 @@ test('when a bill is paid is told of its party and its sum', async () => {
   }
 });
 
-test('of money that was noted as received only a part has come', async () => {
-  await enter(ENTRIES[0].said);
-  await correct('30만원만 들어왔네');
-  expect(state.events).toMatchObject([{ amount: 300_000 }]);
+test.each(['30만원만 들어왔네', '간판 30만원만 받았어'])(
+  'of money that was noted as received only a part has come: "%s"',
+  async (words) => {
+    await enter(ENTRIES[0].said);
+    await correct(words);
+    expect(state.events).toMatchObject([{ amount: 300_000 }]);
+  },
+);
+
+test.each([
+  ['이기사 일당 17만 5천원', '17만 5천원', 175_000],
+  ['이기사 17만원 일당', '10만원', 100_000],
+])('%s that was promised is still a wage when %s are paid', async (wage, sum, amount) => {
+  await enter(`${wage} 줘야 돼`);
+  await handleUserCommand(`${sum} 줬어`);
+  expect(conversation.get().ledgerDraft).toMatchObject({ vendorName: '이기사', itemName: '일당', amount });
 });
 
 test.each([

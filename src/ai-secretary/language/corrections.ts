@@ -220,8 +220,9 @@ export function readCorrection(typed: string, known: Known): Correction | undefi
   // 문짝 두 개래 70만원
   const isOfIts = (word: string) => namesNothing(word) || (isCounted && isOwn(word, thing));
   const verbs = findVerbs(text);
-  // 30만원만 들어왔네, of what was noted as paid; but 주유 7만 카드 and 점심 3만원만 썼어 are costs.
-  const isPart = isPaid && /[만원]만\s\S+$/.test(text) && wordsIn(wordsLeft(left, verbs)).every(isOfIts);
+  // 30만원만 들어왔네, 현수막 3만원만 받았어, of what was noted as paid; but 주유 7만 카드 and 점심 3만원만 썼어 are costs.
+  const isOfWork = (word: string) => isOfIts(word) || isOwn(word, { party: '', title: entry.work });
+  const isPart = isPaid && /[만원]만\s\S+$/.test(text) && wordsIn(wordsLeft(left, verbs)).every(isOfWork);
   // 20만원 받았어 pays what is owed, and corrects what was noted as paid.
   const isTold =
     !isPaid && verbs.some((verb) => isOfMoney(verb) && !(isUnpriced && verb.mood === 'coming' && !sets.date));

@@ -10,7 +10,7 @@ import { findRow } from '../../core/data/rows';
 import type { CalendarEvent } from '../../core/types';
 import { instant, today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
-import { findAmounts, hasSum } from '../../korean/money/amounts';
+import { findAmounts, findFigures, hasSum } from '../../korean/money/amounts';
 import type { Span } from '../../korean/span';
 import { wordsLeft } from '../../korean/text';
 import { findVerbs, isOfMoney } from '../../korean/verbs';
@@ -189,7 +189,7 @@ function paymentOf(
   const reminded = promised ? title.slice(0, promised.start).trim() : '';
   // 25만원 보냈어, of 푸른환경한테 25만원 | 보내야 함: one sum, and the one that was said
   const money =
-    reminded && hasSum(told) ? wordsLeft(reminded, findAmounts(reminded)).trim() : reminded || ofBill;
+    reminded && hasSum(told) ? wordsLeft(reminded, findFigures(reminded)).trim() : reminded || ofBill;
   return money ? `${money} ${told}` : undefined;
 }
 
