@@ -128,8 +128,8 @@ test('a site may be that of a customer who is called otherwise', async () => {
   await keepSpelling(whoseName('분당카페'), '김민수');
   expect(tell('분당카페')).toBe('🏢김민수 🆕분당카페');
   expect(name({ payment_status: 'paid' })).toEqual(['🆕분당카페', '🆕분당', '🆕입금', '🆕인테리어']);
-  name({ title: '김민수 A3 코팅', payment_status: 'unpaid' });
-  expect(tell('A3')).toBe('🆕A3');
+  name({ title: '김민수 A3 코팅 실측', payment_status: 'unpaid' });
+  expect(['A3', '실측'].map(tell)).toEqual(['🆕A3', '🆕실측']);
 });
 
 test('two customers of one name are both offered, wherever their places stand, each time', async () => {

@@ -76,11 +76,15 @@ export interface Whose {
 
 const MOST_OFFERED = 3;
 
+/** "대성치과 실측": every job has these. */
+const IS_STEP = /^(?:실측|측정|상담|미팅|회의|답사|촬영|도면|검수|하자|배송)$/;
 /** Of "김민수 분당 카페 인테리어" 분당 and 분당카페, but of "A3 코팅" nothing: the next customer's poster is on A3, too. */
 const namesOfSite = perEvent((event) => {
   const words = wordsOfWork(event);
   const names = words.flatMap((word, at) =>
-    !/^[가-힣A-Za-z]{2}/.test(word) || isOfTrade(word) ? [] : [word, word + (words[at + 1] ?? '')],
+    !/^[가-힣A-Za-z]{2}/.test(word) || IS_STEP.test(word) || isOfTrade(word)
+      ? []
+      : [word, word + (words[at + 1] ?? '')],
   );
   return names.map(compactName).filter(Boolean);
 });
