@@ -36,6 +36,15 @@ test('the day is a checklist: a ring finishes a job, the row opens it, the bin d
   await expect.poll(titles).toEqual(['시안 컨펌']);
 });
 
+test('a job that is ticked off goes to the end of a long list, which stays where it is', async () => {
+  const events = Array.from({ length: 25 }, (_, at) => anEvent({ title: `현장 ${at}` }));
+  const page = await openPage({ phone: true, events });
+  await page.tap('.day-cell.today');
+  await page.tap(`${ROW} .ring >> nth=0`);
+  await page.waitForSelector(`${ROW}:last-child.done`);
+  expect(await page.locator('#m-sheet-checklist').evaluate((list) => list.scrollTop)).toBe(0);
+});
+
 test('of two clients in one line each has a job of his own, one after the other', async () => {
   const page = await openPage({ phone: true });
   await page.tap('.day-cell.today');

@@ -96,6 +96,8 @@ const EventRow = ({ event }: { event: CalendarEvent }) => (
       aria-label="완료 체크"
       disabled={isBookEntry(event) || remindsOfBill(event, state.selectedDate)}
       aria-pressed={looksDone(event, state.selectedDate)}
+      // The list would scroll after a row that moves with the focus in it.
+      onMouseDown={(press) => press.preventDefault()}
       onClick={() => void toggleEventDone(event.id)}
     >
       <span>✓</span>
