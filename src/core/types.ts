@@ -117,6 +117,8 @@ export interface QuoteData {
   isCollectionVoucher?: boolean;
   isPaymentVoucher?: boolean;
   isSavedQuoteVault?: boolean;
+  /** A saved quote that was kept by itself when it went out, while nobody had said whose its client's name is. */
+  isClientOpen?: boolean | undefined;
   isGiroBill?: boolean;
   [key: string]: unknown;
 }

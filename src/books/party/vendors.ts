@@ -3,7 +3,9 @@
 import { command } from '../../core/command';
 import { derived } from '../../core/data/derived';
 import { eventsBy } from '../../core/data/event-views';
+import { getEventQuoteData } from '../../core/data/quote-data';
 import { state } from '../../core/state';
+import type { CalendarEvent } from '../../core/types';
 import { compactName } from '../../core/values/text';
 import { findAmounts } from '../../korean/money/amounts';
 import { type PartyNames, partyCalled, withoutLegalForm } from '../../korean/names/parties';
@@ -20,9 +22,12 @@ const NO_PARTY = new Set(['', '미지정 고객', NO_CLIENT, NO_SUPPLIER, '매�
 /** An empty name, or one of those that are stored in place of a party. */
 export const isNoParty = (name: string) => NO_PARTY.has(name.trim());
 
+const isNameOpen = (event: CalendarEvent) =>
+  event.payment_status === 'quote_draft' && Boolean(getEventQuoteData(event).isClientOpen);
+
 const eventsOfName = eventsBy((event) => {
   const name = event.client_name?.trim();
-  return !name || event.is_deleted || isNoParty(name) ? undefined : name;
+  return !name || event.is_deleted || isNoParty(name) || isNameOpen(event) ? undefined : name;
 });
 
 /** The party's name by each vendor key: client records come before events, then the names of their books. */

@@ -42,7 +42,7 @@ function setVatMode(vatMode: ReturnType<typeof preferredVatMode>): void {
   if (note) showToast(note, 'warn');
 }
 
-function syncQsmAutoVatForCurrentInputs(): void {
+export function followVatOfClient(): void {
   if (!studioDraft.get().userManualVat && !isBilled()) setVatMode(preferredVatMode());
 }
 
@@ -89,11 +89,11 @@ export function bindStudioAutomatics(): void {
   });
   studioDraft.on(({ keys, origin }) => {
     const isTyped = origin === 'user' && keys.includes('bizNumber');
-    if (isTyped) syncQsmAutoVatForCurrentInputs();
+    if (isTyped) followVatOfClient();
     if (origin === 'user' && keys.includes('stage')) followStage();
   });
   onQsmClientInput.wrap('auto-vat', (fill, client) => {
     fill(client);
-    syncQsmAutoVatForCurrentInputs();
+    followVatOfClient();
   });
 }

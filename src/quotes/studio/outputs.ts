@@ -31,6 +31,7 @@ import { studioCommand } from './rights';
 import { studioQuote } from './rows';
 import { buildTaxInvoiceText, pricedForInvoice } from './tax-text';
 import { isForOther } from './which-job';
+import { clientQuestion } from './whose-client';
 
 /** The job that the document is about, unless it is written for another client. */
 function jobOf(doc: StudioDocument): CalendarEvent | undefined {
@@ -117,7 +118,7 @@ export const printFromQsmStudio = studioCommand(
     if (!hasValidTotal(readStudio())) return;
     if (!(await offersPrice({ ...readStudio(), docType }, goToPrice))) return;
     const doc = docType === 'quote' ? readQuoteToSend() : { ...readSale(), title: titleThatHolds() };
-    if (doc.client && hasDetails(doc)) void saveQsmClientToCrm();
+    if (doc.client && hasDetails(doc) && !clientQuestion()) void saveQsmClientToCrm();
     const request = requestOf(doc, `${doc.client} ${docTypeName(docType)}`.trim());
     const saved = findSavedQuote(studioDraft.get().vaultId);
     const job = findLiveEvent(doc.eventId);

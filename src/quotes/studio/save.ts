@@ -10,7 +10,6 @@ import { restoreEvent } from '../../calendar/actions/delete-event';
 import { isThereOrRestored } from '../../calendar/actions/deleted-question';
 import { askAboutDeposit, mayHoldDeposit } from '../../calendar/actions/deposit-question';
 import { monthQuestion } from '../../calendar/actions/month-question';
-import { partyQuestion } from '../../calendar/actions/party-question';
 import { tellOfOverwritten } from '../../calendar/combined-changes';
 import { commitRows, findRow } from '../../core/data/rows';
 import { showToast } from '../../core/toast';
@@ -38,6 +37,7 @@ import { type Answers, agreedQuote, changeOfJob } from './job-change';
 import { studioCommand } from './rights';
 import { askAboutUnpricedJob } from './unpriced-job';
 import { beginAnew, chooseJob, isTakenOver, takeColleaguesQuote } from './which-job';
+import { clientQuestion } from './whose-client';
 
 function noteOnNewJob({ job, quote, doc: { date } }: JobChange, plannedOn?: string): string {
   // An accepted quote seldom has a day for its work yet, and would count as undone tomorrow.
@@ -64,12 +64,6 @@ function isComplete(): boolean {
   showToast('거래처명, 건명, 또는 산출 품목을 입력해 주세요.', 'warn');
   return false;
 }
-
-const askWhoseName = () =>
-  partyQuestion(studioDraft.get().client)?.().then((client) => {
-    if (client) studioDraft.set({ client });
-    return Boolean(client);
-  });
 
 async function askAboutDeleted(job: CalendarEvent): Promise<boolean> {
   if (!(await isThereOrRestored(job.id, '일정')) || !(await chooseJob(job))) return false;
@@ -125,7 +119,7 @@ function askAboutMonth(answers: Answers) {
 /** Whose the document is decides which job it updates, and that job decides what is billed and paid. */
 const QUESTIONS: readonly Question<Answers>[] = [
   isComplete,
-  askWhoseName,
+  () => clientQuestion()?.(),
   askWhichJob,
   askAboutUnpricedJob,
   takeChanges,

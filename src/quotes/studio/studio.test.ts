@@ -285,6 +285,29 @@ describe('the studio', () => {
     expect(await jobsOn(page)).toMatchObject([{ amount: 1_000_000 }]);
   });
 
+  test('a quote that went out to a short name is asked about when it is saved, and then follows its client', async () => {
+    const page = await openStudio({
+      clients: [aClient({ client_name: '새한빛사인', biz_number: '2208162517' })],
+    });
+    await page.fill('#qsm-client', '새한빛');
+    await page.click('#qsm-client-details > summary');
+    await page.fill('#qsm-phone', '010-1234-5678');
+    await page.fill('.qsm-inp-name', '배너');
+    await page.fill('.qsm-inp-price', '100000');
+    await run(page, 'printFromQsmStudio');
+    expect((await readPaper(page)).total).toBe('₩ 100,000');
+    await page.selectOption('#qsm-payment-status', 'unpaid');
+    await page.click('#btn-qsm-save-calendar');
+    await page.getByRole('button', { name: '새한빛사인', exact: true }).click();
+    await says(page, '달력');
+    const client_name = '새한빛사인';
+    expect(await jobsOn(page)).toMatchObject([
+      { client_name, amount: 110_000, title: '[실측/견적] 새한빛사인 배너' },
+    ]);
+    expect(await vaultOn(page)).toMatchObject([{ client_name }]);
+    expect(await rowsOn(page, 'clients')).toHaveLength(1);
+  });
+
   test('where an agreed amount differs from the rows, the paper names the difference', async () => {
     const items = [{ name: '돌출간판', qty: 1, unitPrice: 1_000_000 }];
     const job = anEvent({ id: 'agreed', amount: 900_000, quote_data: quoteData(items) });

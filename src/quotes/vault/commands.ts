@@ -7,7 +7,6 @@ import { asThemeKey } from '../../books/quotes/themes';
 import { titleWithoutTag } from '../../books/rules/ledger/details';
 import { mayStore, memoWithoutCosts } from '../../books/visibility';
 import { deleteEvent } from '../../calendar/actions/delete-event';
-import { partyQuestion } from '../../calendar/actions/party-question';
 import { command } from '../../core/command';
 import { changeRows, commitRows } from '../../core/data/rows';
 import { toastWhenSaved } from '../../core/outcome';
@@ -46,6 +45,7 @@ import { hasValidTotal, isUnbilled } from '../studio/job';
 import { mayUseStudio, studioCommand } from '../studio/rights';
 import { saveQsmStudioToCalendar } from '../studio/save';
 import { beginAnew, isForOther, isRenamedOrder, isTakenOver, otherClientOf } from '../studio/which-job';
+import { clientQuestion } from '../studio/whose-client';
 import { noteNewNumber } from './own-number';
 import {
   clientOf,
@@ -102,13 +102,10 @@ async function save(forceNew: boolean, isSilent: boolean): Promise<CalendarEvent
     return null;
   }
   if (!hasValidTotal(readStudio())) return null;
-  // Whoever prints a quote isn't asked: it is kept by itself.
-  const askClient = isSilent ? undefined : partyQuestion(studioDraft.get().client);
-  if (askClient) {
-    const client = await askClient();
-    if (!client) return null;
-    studioDraft.set({ client });
-  }
+  const askWhose = clientQuestion();
+  if (askWhose && !isSilent && !(await askWhose())) return null;
+  // Whoever prints a quote isn't asked: it is kept by itself, and makes no name known.
+  const isClientOpen = askWhose && isSilent;
   const opened = findSavedQuote(studioDraft.get().vaultId);
   const isForNext = Boolean(opened && isTakenOver(opened));
   const stored = forceNew || isForNext ? undefined : opened;
@@ -136,8 +133,9 @@ async function save(forceNew: boolean, isSilent: boolean): Promise<CalendarEvent
   if (doc.title !== typed.title) studioDraft.set({ title: doc.title });
   if (stored && isSilent && isSameOffer(stored, doc)) return stored;
 
-  const quote = stored ? nextVersion(stored, doc) : firstVersion(isForNext ? { ...doc, eventId: '' } : doc);
-  const { cards, offer }: ForCard = hasDetails(doc) ? forCardOf(doc) : { cards: [] };
+  const version = stored ? nextVersion(stored, doc) : firstVersion(isForNext ? { ...doc, eventId: '' } : doc);
+  const quote = isClientOpen ? withVaultData(version, { isClientOpen }) : version;
+  const { cards, offer }: ForCard = hasDetails(doc) && !isClientOpen ? forCardOf(doc) : { cards: [] };
   const saving = commitRows({ cal_events: [quote], cal_clients: cards });
   if (!stored) noteNewNumber(quote.id);
   const status = `보관함 ${stored ? '편집 중' : '저장됨'}`;
