@@ -497,19 +497,26 @@ test('a job that is agreed for later is not in the overview yet', () => {
 });
 
 test.each([
-  ['2026-03-20', '2026-03-20'],
-  ['2026-04-05', '2026-03-31'],
-])("March's tax invoice that is made out on %s is dated %s", (issueDate, date) => {
-  booksOf(aDocument('sales', 110_000, { date: '2026-03-12' }));
-  const report = {
-    context: contextOf({ issueDate }),
-    profile: {},
-    recipient: {},
-    partyTitle: PARTY,
-    toCorrect: salesToCorrect(),
-  } as Report;
-  expect(taxInvoiceOf(report).date).toBe(date);
-});
+  ['2026-03-12', '2026-03-20', '2026-03-20'],
+  ['2026-03-12', '2026-04-05', '2026-03-31'],
+  // It is taxed once it is done.
+  ['2026-04-08', '2026-05-05', '2026-04-30'],
+])(
+  "the invoice of March's work that is over on %s is dated as that when it is made out on %s: %s",
+  (end_date, issueDate, date) => {
+    const banner = aDocument('sales', 110_000, { date: '2026-03-12' });
+    const sign = { client_name: PARTY, amount: 220_000, payment_status: 'unpaid' };
+    booksOf(anEvent({ ...sign, start_date: '2026-03-02', end_date }), banner);
+    const report = {
+      context: contextOf({ issueDate }),
+      profile: {},
+      recipient: {},
+      partyTitle: PARTY,
+      toCorrect: salesToCorrect(),
+    } as Report;
+    expect(taxInvoiceOf(report).date).toBe(date);
+  },
+);
 
 test('a credit sale that is marked as paid has its money in the book of the bank, as with a voucher', () => {
   const booksAfter = (pay: () => CalendarEvent[]) => {

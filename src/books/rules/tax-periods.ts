@@ -21,7 +21,7 @@ import {
   withItsVat,
 } from './issued-papers';
 import { takenOffBy, takesOff } from './reductions';
-import type { DatedSum, StatementDetails } from './types';
+import type { DatedSum, EnrichedStatement, StatementDetails } from './types';
 
 type Test = (day: string) => boolean;
 type Taxed = Pick<VatBreakdown, 'supply' | 'vat'>;
@@ -31,9 +31,15 @@ const taxedOn = (event: CalendarEvent): string =>
   (isIssued(event) || isRecurring(event) ? event.start_date : lastDayOfWork(event));
 
 /** The day that its invoice bears. One that is issued while the work still goes on has that work's first day. */
-export function invoiceDayOf(event: CalendarEvent): string {
+function invoiceDayOf(event: CalendarEvent): string {
   const day = taxedOn(event);
   return day > today() ? event.start_date : day;
+}
+
+/** The sale as its invoice is dated. */
+export function onInvoiceDay(row: EnrichedStatement): EnrichedStatement {
+  const date = row.isSettlementHistory ? row.date : invoiceDayOf(row.rawEvent);
+  return date === row.date ? row : { ...row, date };
 }
 
 /**

@@ -25,6 +25,7 @@ import {
 import { isInWindow, lacksInvoice } from '../../books/rules/ledger/filters';
 import { withoutReductions } from '../../books/rules/reductions';
 import { provesPayment } from '../../books/rules/settlement/payment';
+import { onInvoiceDay } from '../../books/rules/tax-periods';
 import type { EnrichedStatement, StatementDetails } from '../../books/rules/types';
 import type { CalendarEvent, QuoteItem } from '../../core/types';
 import { splitVat } from '../../core/values/money';
@@ -277,7 +278,10 @@ export function correctedIn(context: ErpPrintContext, toCorrect: readonly Calend
  */
 export function taxedSales(context: ErpPrintContext, toCorrect: readonly CalendarEvent[]) {
   const hasSlip = ({ rawEvent }: EnrichedStatement) => provesPayment(rawEvent.tax_invoice_status);
-  const all = withoutReductions(context.rows).filter((row) => row.totalAmount > 0);
+  const billed = withoutReductions(context.rows).filter((row) => row.totalAmount > 0);
+  const all = context.isSales
+    ? billed.map(onInvoiceDay).sort((a, b) => a.date.localeCompare(b.date))
+    : billed;
   const sold = all.filter((row) => !hasSlip(row));
   const taxed = sold.filter((row) => !row.isNoVat);
   const inOneInvoice = taxed.length ? taxed : sold;

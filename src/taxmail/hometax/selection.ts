@@ -8,7 +8,7 @@ import { isReturn } from '../../books/rules/ledger/details';
 import { buildAllEnrichedPsmStatements, type Ledger } from '../../books/rules/ledger/ledgers';
 import { withoutReductions } from '../../books/rules/reductions';
 import { provesPayment } from '../../books/rules/settlement/payment';
-import { invoiceDayOf } from '../../books/rules/tax-periods';
+import { onInvoiceDay } from '../../books/rules/tax-periods';
 import type { EnrichedStatement } from '../../books/rules/types';
 import { command } from '../../core/command';
 import { derived } from '../../core/data/derived';
@@ -52,12 +52,7 @@ const onInvoiceDays = perInputs<string, Ledger>();
 /** Each on the day of its invoice. Also while the manager shows the purchases, whose invoices are the suppliers'. */
 export function allSales(): Ledger {
   const sales = withoutReductions(buildAllEnrichedPsmStatements(true));
-  return onInvoiceDays('', [sales, today()], () =>
-    sales.map((row) => {
-      const date = row.isSettlementHistory ? row.date : invoiceDayOf(row.rawEvent);
-      return date === row.date ? row : { ...row, date };
-    }),
-  );
+  return onInvoiceDays('', [sales, today()], () => sales.map(onInvoiceDay));
 }
 
 /** Where sales still wait for an invoice, newest first. */
