@@ -704,10 +704,14 @@ test('a wage for two days is what was paid for both', async () => {
   ]);
 });
 
-test.each(['대박철물', OTHER])('what was bought for a client is owed to "%s", who sold it', async (shop) => {
+test.each([
+  ['대박철물', 120_000],
+  [OTHER, 120_000],
+  ['철물점', 0],
+])('what was bought for a client at "%s" leaves %i won to pay there', async (shop, open) => {
   for (const said of [`${PARTY} 현장 페인트 12만원 샀어`, shop, '반영해']) await handleUserCommand(said);
   const owed = [PARTY, shop].map((party) => computePartySignedBalance(party, false));
-  expect(owed).toEqual([0, 120_000]);
+  expect(owed).toEqual([0, open]);
   expect(itemsOf({ isSales: false, site: PARTY })).toMatchObject([{ vendorName: shop, sum: 120_000 }]);
 });
 

@@ -60,7 +60,7 @@ const paymentsIn = (title: string) =>
   findVerbs(title).filter(({ verb, start }) => verb === 'pay' || IS_PAID.test(title.slice(start)));
 
 /** A 철물점 or 주유소 without a name is paid at once. */
-const keepsAccount = (payee: string) => payee !== '' && !isAnyShop(payee);
+export const keepsAccount = (payee: string) => payee !== '' && !isAnyShop(payee);
 
 /** "박씨 일당 15만원", but neither "일당 15만원 말일 지급" nor "일당 15만원 외상" */
 export const saysNothingOfPayment = (title: string) =>

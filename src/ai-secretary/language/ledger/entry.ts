@@ -11,7 +11,7 @@ import {
 } from '../../../books/titles/money';
 import { isForAll } from '../../../books/titles/named-sums';
 import { portionsIn } from '../../../books/titles/payment-note';
-import { namesSale, PAID_IN_SHOP, roleOf, saysOwedByUs } from '../../../books/titles/payout';
+import { keepsAccount, namesSale, PAID_IN_SHOP, roleOf, saysOwedByUs } from '../../../books/titles/payout';
 import { isClaimed, isPaidOut, isSideSure, likelierFirst, paidIn } from '../../../books/titles/spending';
 import type { DaySpan } from '../../../korean/days';
 import { daysOfMoney, ownDays } from '../../../korean/looking';
@@ -267,7 +267,7 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: MoneyK
     (isSpent ||
       senses.has('paid') ||
       hasPaid ||
-      ((isOurCost(reading) || (!vendorName && paidIn(text, true) > 0.9)) && !isNextWage)) &&
+      ((isOurCost(reading) || (!keepsAccount(vendorName) && paidIn(text, true) > 0.9)) && !isNextWage)) &&
     // 석고보드 53만원어치 들어왔는데 결제는 아직 안 했어
     paidIn(text, true) >= 0.3;
   const isPaid = isSettled || kind === 'paid' || (kind === 'spent' && isSpentPaid);
