@@ -17,12 +17,14 @@ import { isSalesDirection, isSettlement } from '../src/books/documents/direction
 import { getGiroBillDetails } from '../src/books/documents/giro-bill';
 import { pausesIn } from '../src/books/recurrence';
 import { applyVatMode, sumOf } from '../src/books/rules/amounts';
+import { openAfterCredit } from '../src/books/rules/claims/claims';
 import { getLedgerData } from '../src/books/rules/classify';
 import { refundsOf } from '../src/books/rules/ledger/dated-payments';
 import { isVoucherRow, paidByHand, sumOfClosings, wasThereFor } from '../src/books/rules/ledger/details';
 import { collectionOf, getEventLedgerNums } from '../src/books/rules/ledger/event-figures';
 import { claimOn, findLedgerRow, getDatedLedger, getPartyLedger } from '../src/books/rules/ledger/ledgers';
 import { isMarkedPaid } from '../src/books/rules/settlement/replaced-payment';
+import type { StatementDetails } from '../src/books/rules/types';
 import { depositsOf } from '../src/calendar/actions/deposit-question';
 import { moveEventToDate } from '../src/calendar/actions/move-event';
 import {
@@ -293,11 +295,14 @@ test.each(WALKS)('walk %i through the payments: every place tells what was enter
     const row = findLedgerRow(id);
     if (!row) return line(id).offer ?? 0;
     const { isSales, party } = line(id);
-    const credit = sumOf(
-      getPartyLedger(party, isSales).filter((each) => each.id !== id && wasThereFor(each, row)),
-      (each) => each.unallocatedCredit,
-    );
-    return Math.max(0, row.unpaidAmount - credit);
+    const credits = getPartyLedger(party, isSales).filter((each) => each.id !== id && !each.isKeptForJob);
+    const sumThere = (isThere: (each: StatementDetails) => boolean) =>
+      sumOf(credits, (each) => (isThere(each) ? each.unallocatedCredit : 0));
+    const open = Math.max(0, row.unpaidAmount - sumThere((each) => wasThereFor(each, row)));
+    // Of what came later, the older sales have their part.
+    const asked = openAfterCredit(claimOn(party, isSales)).find((share) => share.row.id === id)?.amount ?? 0;
+    const later = sumThere((each) => !wasThereFor(each, row) && each.date <= today());
+    return open - Math.min(later, Math.max(0, open - asked));
   }
 
   /** What had been received when a sale or purchase was last marked as paid or unpaid. */

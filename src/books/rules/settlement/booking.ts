@@ -7,6 +7,7 @@ import { findRow } from '../../../core/data/rows';
 import type { CalendarEvent } from '../../../core/types';
 import { today } from '../../../core/values/dates';
 import { sumOf, toWon } from '../amounts';
+import { openAfterCredit } from '../claims/claims';
 import {
   getLedgerData,
   isGiroBillEvent,
@@ -519,11 +520,23 @@ function markUnpriced(event: CalendarEvent | undefined, payment: Payment): Calen
   );
 }
 
+/** An advance that came after a sale pays what the party isn't asked for any more of it. */
+function payWithLaterAdvances(change: LedgerChange, id: string): void {
+  const { account, row } = readRow(change, id)!;
+  const claim = claimOn(row.vendorName, account.isSales);
+  const asked = openAfterCredit(claim).find((share) => share.row.id === id)?.amount ?? 0;
+  const covered = Math.max(0, row.unpaidAmount - asked);
+  applyAvailableCreditVouchersToTarget(change, id, ({ date }) => date <= claim.day, covered);
+}
+
 function markStatement(change: LedgerChange, id: string, payment: Payment, mayUse = wasThereFor): void {
   const { row } = readRow(change, id)!;
   if (payment === 'paid' && row.isPaid) return;
   if (row.settledAllocations.length) rollbackSettlementVoucherAllocations(change, id);
-  if (payment === 'paid') applyAvailableCreditVouchersToTarget(change, id, (credit) => mayUse(credit, row));
+  if (payment === 'paid') {
+    applyAvailableCreditVouchersToTarget(change, id, (credit) => mayUse(credit, row));
+    payWithLaterAdvances(change, id);
+  }
 
   const { account, row: open } = readRow(change, id)!;
   const received = payment === 'paid' ? open.totalAmount : payment === 'unpaid' ? 0 : toWon(payment);

@@ -60,6 +60,13 @@ test.each<[string, () => CalendarEvent[]]>([
     ],
   ],
   [
+    'a sale beside an advance that came after it',
+    () => [
+      aDocument('sales', 50_000, { id: 's', date: '2026-03-01' }),
+      aDocument('prepaid_in', 30_000, { id: 'v', date: '2026-03-02' }),
+    ],
+  ],
+  [
     'a statement whose overpayment has paid another one',
     () => [
       aDocument('sales', 30_000, { id: 'b', date: '2026-03-01' }),
@@ -102,6 +109,25 @@ test.each<[string, () => CalendarEvent[]]>([
   });
   expect(changes).toEqual([]);
 });
+
+test.each([
+  ['sales', 'prepaid_in'],
+  ['purchase', 'prepaid_out'],
+] as const)(
+  'beside an advance that came after a %s, its badge books what is still asked for',
+  (bill, advance) => {
+    booksOf(
+      aDocument(bill, 300_000, { id: 's', date: '2026-03-01' }),
+      aDocument(bill, 50_000, { id: 't', date: '2026-03-02' }),
+      aDocument(advance, 90_000, { date: '2026-03-05' }),
+    );
+    const owed = ['t', 's'].map((id) => {
+      applyRows(togglePayment(id));
+      return computePartySignedBalance(PARTY, bill === 'sales');
+    });
+    expect(owed).toEqual([210_000, 0]);
+  },
+);
 
 test('a payment whose mark is taken off and set again on a later day keeps its own', async () => {
   const [first, later] = ['2026-03-10', '2026-04-02'];

@@ -131,13 +131,14 @@ export function applySettlementVoucherAllocations(change: LedgerChange, voucherI
 export const freeCredit = (row: StatementDetails) => (row.isKeptForJob ? 0 : toWon(row.unallocatedCredit));
 
 /**
- * The party's credit pays what is open on a statement, advances first. What was written off of it closes only what no money
- * has paid. Returns the amount applied.
+ * The party's credit pays what is open on a statement, or `upTo` of it, advances first. What was written off of it closes only
+ * what no money has paid. Returns the amount applied.
  */
 export function applyAvailableCreditVouchersToTarget(
   change: LedgerChange,
   statementId: string,
   mayUse: (credit: StatementDetails) => boolean = () => true,
+  upTo = Number.POSITIVE_INFINITY,
 ): number {
   const found = readRow(change, statementId);
   if (!found) return 0;
@@ -154,12 +155,13 @@ export function applyAvailableCreditVouchersToTarget(
         Number(b.isPrepaid) - Number(a.isPrepaid) ||
         comparePsmStatementChrono(a, b),
     );
+  const open = Math.min(toWon(statement.unpaidAmount), upTo);
   let applied = 0;
   let usedAdvance = false;
   // An advance pays on the statement's day; what came in later, on its own.
   let paidAt = statement.date || today();
   for (const credit of credits) {
-    const appliedAmt = Math.min(toWon(statement.unpaidAmount) - applied, left(credit));
+    const appliedAmt = Math.min(open - applied, left(credit));
     if (!appliedAmt) continue;
     applied += appliedAmt;
     usedAdvance ||= credit.isPrepaid;
