@@ -242,6 +242,17 @@ test.each(['김반장 일당 20만원', '김반장 일당 20만원 줬어', '김
   },
 );
 
+test('of two wages, the day tells which one is corrected', async () => {
+  for (const said of ['이기사 5월 19일 일당 15만원 줬어', '이기사 일당 15만원 줬어']) await enter(said);
+  await correct('이기사 5월 19일 일당 17만원으로 고쳐줘');
+  expect(new Map(state.events.map((event) => [event.start_date, event.expense_amount]))).toEqual(
+    new Map([
+      ['2026-05-19', 170_000],
+      ['2026-05-20', 150_000],
+    ]),
+  );
+});
+
 test('a sale that wasn’t paid stays a sale', async () => {
   await enter(ENTRIES[0].said);
   await correct('아 아직 돈 안 받았네 착각했어');

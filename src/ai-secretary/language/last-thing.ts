@@ -71,7 +71,9 @@ function bareOrder(text: string, verbs: readonly VerbSpan[], around: Surrounding
   return undefined;
 }
 
-const setsTo = (text: string, { end }: Span) => /^(?:으?로)/.test(text.slice(end)) || text[end - 1] === '로';
+/** 1월 7일 | 로 */
+export const setsTo = (text: string, { end }: Span) =>
+  /^(?:으?로)/.test(text.slice(end)) || text[end - 1] === '로';
 /** The new day or time: 내일로 변경 | 전기팀 오늘 못 온대. */
 function lastSet<S extends Span>(text: string, spans: readonly S[]): S | undefined {
   const possible = spans.filter(({ end }) => !RULES_OUT.test(text.slice(end)));

@@ -3,13 +3,15 @@ import { isSettlement } from '../../books/documents/directions';
 import { isNoParty } from '../../books/party/vendors';
 import { readable } from '../../books/readable';
 import { isLedgerDocument } from '../../books/rules/classify';
+import { getPartyLedger } from '../../books/rules/ledger/ledgers';
 import { namesGoods } from '../../books/titles/priced-parts';
 import { restPromised } from '../../books/titles/statements';
 import { lastDeletedAt, openTrashModal } from '../../calendar/trash/trash-modal';
 import { findRow } from '../../core/data/rows';
 import type { CalendarEvent } from '../../core/types';
-import { instant, today } from '../../core/values/dates';
+import { instant, spokenDay, today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
+import { findDays } from '../../korean/days';
 import { findAmounts, findFigures, hasSum } from '../../korean/money/amounts';
 import type { Span } from '../../korean/span';
 import { wordsLeft } from '../../korean/text';
@@ -42,7 +44,7 @@ import {
   withCount,
 } from '../language/corrections';
 import { isUnread } from '../language/facts';
-import { asksProgram, type Change, changeOfLast } from '../language/last-thing';
+import { asksProgram, type Change, changeOfLast, setsTo } from '../language/last-thing';
 import { namedIn, namesNothing, wordsIn } from '../language/new-matter';
 import { readSentence } from '../language/reading';
 import { parseLocalKoreanCommand } from '../language/rules';
@@ -137,23 +139,38 @@ function correctJob(
   return proposeAgain({ ...job, ...changed, editedId: id }, reply);
 }
 
+const asThing = (event: CalendarEvent) => ({
+  event,
+  party: event.client_name ?? '',
+  title: event.title.replace(/^\[.*?\]/, ''),
+  date: event.start_date,
+  time: event.start_time ?? '',
+});
+
 /** What the words name of all that was entered, else the last: the latest comes last. */
 function eventsMeant(text: string, lastId: string): CalendarEvent[] {
   const ids = new Set([...conversation.get().entered.map(({ id }) => id), lastId]);
   const events = [...ids].flatMap((id) => {
     const event = findRow('cal_events', id);
-    if (!event || event.is_deleted) return [];
-    return {
-      event,
-      party: event.client_name ?? '',
-      title: event.title.replace(/^\[.*?\]/, ''),
-      date: event.start_date,
-      time: event.start_time ?? '',
-    };
+    return event && !event.is_deleted ? asThing(event) : [];
   });
   const named = namedIn(text, events, today()).map(({ event }) => event);
   const last = events.flatMap(({ event }) => (event.id === lastId ? event : []));
   return named[0] && !(last[0] && named.includes(last[0]) && POINTS_BACK.test(text)) ? named : last;
+}
+
+/** 이기사 1월 7일 일당 17만원으로 고쳐줘, after today's: what the books have of that day for the same party and work. */
+function entryOfNamedDay(text: string, entered: CalendarEvent): CalendarEvent | undefined {
+  const looking = isLedgerDocument(entered) ? 'back' : undefined;
+  const [day] = findDays(text, { today: today(), looking });
+  const isNewDay = !day || setsTo(text, day) || isSaidToCorrect(text);
+  if (isNewDay || !hasSum(text) || day.from === entered.start_date) return undefined;
+  const ofDay = [true, false].flatMap((isSales) =>
+    getPartyLedger(entered.client_name ?? '', isSales).filter(({ date }) => date === day.from),
+  );
+  const things = [entered, ...ofDay.map(({ rawEvent }) => rawEvent)].map(asThing);
+  const named = namedIn(text, things, today());
+  return (named[0] ? named : things).findLast(({ event }) => event !== entered)?.event;
 }
 
 const namesMatter = (span: Span) => isUnread(span) && !namesNothing(span.text);
@@ -303,21 +320,22 @@ export async function takeBack(
   if (asksProgram(text, surroundingsNow())) return false;
   const lastId = id || shownId;
   const events = eventsMeant(text, lastId);
-  const meant = events.at(-1);
-  const isLast = meant?.id === lastId;
-  const { title = '', client_name } = meant ?? {};
+  const named = events.at(-1);
+  const isLast = named?.id === lastId;
+  const { title = '', client_name } = named ?? {};
   const party = client_name ?? '';
-  const rest = isLast && party && isLedgerDocument(meant) && restPromised(party, text);
+  const rest = isLast && party && isLedgerDocument(named) && restPromised(party, text);
   const reminder = rest && parseLocalKoreanCommand(rest, surroundingsNow());
   if (reminder) {
     await carryOut(rest, reminder);
     return true;
   }
-  if (meant && (await changeAsSaid(meant, text, { others: events.slice(0, -1), isLast }))) return true;
+  if (named && (await changeAsSaid(named, text, { others: events.slice(0, -1), isLast }))) return true;
   const prevented = jobPrevented(text);
   if (prevented && (await changeAsSaid(prevented, text, { isOnlyMoved: true, isOrdered: false })))
     return true;
-  if (!meant) return false;
+  if (!named) return false;
+  const meant = entryOfNamedDay(text, named) ?? named;
   const { job, entry: booked } = conversation.get().entered.find((one) => one.id === meant.id) ?? {};
   // What somebody has changed in the ledger since isn't written over.
   const entry = booked && isAsBooked(meant.id, booked) ? booked : undefined;
@@ -370,9 +388,10 @@ export async function takeBack(
   if (!id || !isCorrection || isMove) return false;
   // It may be said once more in other words.
   conversation.patch({ changedEvent: eventId });
+  const day = meant === named ? '' : `${spokenDay(meant.start_date)} `;
   openToChange(
     isLedgerDocument(meant)
-      ? button('✏️ 전표 수정', 'openVoucher', { id: meant.id })
+      ? button(`✏️ ${day}전표 수정`, 'openVoucher', { id: meant.id })
       : button('✏️ 상세 열기', 'openEvent', { id: meant.id }),
   );
   return true;
