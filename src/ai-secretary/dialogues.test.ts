@@ -1279,6 +1279,15 @@ test.each([
   expect(computePartySignedBalance(PARTY, true) - before).toBe(330_000);
 });
 
+test.each([
+  ['간판 200만원 견적', '부가세 별도야', 2_200_000],
+  ['간판 200만원 부가세 별도 견적', '부가세 별도야', 2_200_000],
+  ['배너 3개 5만원씩 견적', '부가세 별도야', 165_000],
+])('of the quote "%s" and "%s" the client reads %i', async (said, vat, amount) => {
+  for (const turn of [`${PARTY} ${said}`, '견적', vat, '응']) await handleUserCommand(turn);
+  expect(state.events.at(-1)).toMatchObject({ client_name: PARTY, amount });
+});
+
 test('the first thing paid by card at a supplier who was only on file is a purchase', async () => {
   state.clients.push(aClient({ client_name: '대한아크릴', grade: 'partner' }));
   announceAllRows();

@@ -120,6 +120,9 @@ function asItStands(id: string, entered: ProposedEvent): ProposedEvent {
   };
 }
 
+/** 2,200,000 for the 200만원 that was said last, where 3만원씩 4개 are four times as much. */
+const hasVatOnTop = () => !Number.isInteger(conversation.get().told?.times);
+
 /** The job's card once more, where its price or client was corrected. */
 function correctJob(
   id: string,
@@ -133,6 +136,8 @@ function correctJob(
     ...(amount && { title, amount: asToldBefore(amount, qty) }),
     ...(hasMoved && { paymentStatus: 'paid' }),
     ...(vatMode && { vatMode }),
+    // 부가세 별도야, of a quote: its card took the sum for the whole price.
+    ...(vatMode === 'exclusive' && !hasVatOnTop() && { hasVat: false }),
     ...(party && { party, title: former ? title.replace(former, party) : title }),
   };
   const reply = '✏️ 방금 등록한 일정을 이렇게 고칠까요?';
