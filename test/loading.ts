@@ -13,3 +13,18 @@ export async function reload(page: Page): Promise<void> {
   await page.reload({ timeout: 10_000 }).catch(() => page.reload());
   await pageIsReady(page);
 }
+
+/** To be called before a picture is drawn; what comes back waits until its file could outlive the page. */
+export async function followEncoding(page: Page): Promise<() => Promise<unknown>> {
+  await page.evaluate(() => {
+    const { toBlob } = HTMLCanvasElement.prototype;
+    HTMLCanvasElement.prototype.toBlob = function (done, ...format) {
+      const note = (file: Blob | null) => {
+        done(file);
+        document.body.dataset['encoded'] = 'yes';
+      };
+      toBlob.call(this, note, ...format);
+    };
+  });
+  return () => page.waitForSelector('[data-encoded]', { state: 'attached' });
+}

@@ -117,14 +117,24 @@ let isBetweenUsers = false;
 
 const typedWindows = () => openModals.get().filter(isWrittenIn);
 
-/** While its owner is still the one who works here. */
-function store(desk: Desk): void {
-  const { values, isWhole } = storableDesk();
-  const stored: StoredDesk = { windows: desk.windows, values, partyNames: presentNames() };
-  desk.key = storeDesk(presentOwner(), stored).then((key) => {
-    desk.isAtRisk = !(key && isWhole);
-    return key;
-  });
+/**
+ * To be called while its owner is still the one who works here. What shows a picture that is still being encoded follows,
+ * since the page may end before.
+ */
+async function storePresentDesk(
+  windows: readonly string[],
+): Promise<{ key: string | undefined; isWhole: boolean }> {
+  const { values, isWhole, complete } = storableDesk();
+  const stored: StoredDesk = { windows, values, partyNames: presentNames() };
+  const key = await storeDesk(presentOwner(), stored);
+  if (!key || !complete) return { key, isWhole };
+  try {
+    await returnStoredDesk(key, { ...stored, values: await complete });
+    return { key, isWhole };
+  } catch (error) {
+    console.warn('[desk]', error);
+    return { key, isWhole: false };
+  }
 }
 
 /**
@@ -134,14 +144,13 @@ function store(desk: Desk): void {
 export function outliveHiding(): void {
   // The desktop app goes on while it is hidden, and asks before it ends.
   if (hasOwnWindow()) return;
-  let copy: ReturnType<typeof storeDesk> | undefined;
+  let copy: ReturnType<typeof storePresentDesk> | undefined;
   document.addEventListener('visibilitychange', () => {
-    void copy?.then((key) => (key ? forgetStoredDesk(key) : undefined));
+    void copy?.then(({ key }) => (key ? forgetStoredDesk(key) : undefined));
     copy = undefined;
     if (document.visibilityState === 'visible' || isLoggedOut()) return;
     if (!hasOwnWork() && !holdsSomethingOfUse()) return;
-    const { values } = storableDesk();
-    copy = storeDesk(presentOwner(), { windows: typedWindows(), values, partyNames: presentNames() });
+    copy = storePresentDesk(typedWindows());
   });
 }
 
@@ -153,7 +162,11 @@ export function putDeskAway(): void {
     bringBack: keepDesk(),
     tellRenames: watchRenames(),
   };
-  if (!isLoggedOut() && desk.isAtRisk) store(desk);
+  if (!isLoggedOut() && desk.isAtRisk)
+    desk.key = storePresentDesk(desk.windows).then(({ key, isWhole }) => {
+      desk.isAtRisk = !(key && isWhole);
+      return key;
+    });
   // Drawn at once: what stands only in a window's fields goes with it, also when the next user has the same one open.
   drawNow(() => {
     closeWindows();

@@ -3,7 +3,7 @@
  * values themselves. A change of the user or of the firm and the program's end all ask this list, and no feature by name.
  */
 import { command } from '../command';
-import { picturesAsText, textsAsPictures } from '../device/stored-pictures';
+import { readStoredPictures, withStoredPictures } from '../device/stored-pictures';
 
 /** Remembers a value as it is now, and returns how to bring it back. Observables and drafts have one: `keep`. */
 export interface Keep {
@@ -132,11 +132,11 @@ export function keepAcrossClosing(): () => () => void {
   };
 }
 
-function asStored(values: readonly unknown[]): readonly unknown[] | undefined {
+function asStored(values: readonly unknown[]) {
   try {
-    const texts = picturesAsText(values);
-    structuredClone(texts);
-    return texts;
+    const stored = withStoredPictures(values);
+    structuredClone(stored.copy);
+    return stored;
   } catch {
     return undefined;
   }
@@ -144,22 +144,37 @@ function asStored(values: readonly unknown[]): readonly unknown[] | undefined {
 
 export type StoredValues = ReadonlyMap<string, readonly unknown[]>;
 
-/** What of the desk can wait on the disk, and whether that is all of the work which has a name. */
-export function storableDesk(): { values: StoredValues; isWhole: boolean } {
+/**
+ * What of the desk can wait on the disk at once, and whether that is all of the work which has a name. `complete` comes
+ * where pictures are still being encoded.
+ */
+export function storableDesk(): {
+  values: StoredValues;
+  isWhole: boolean;
+  complete: Promise<StoredValues> | undefined;
+} {
   const values = new Map<string, readonly unknown[]>();
+  const unfinished: Promise<[string, readonly unknown[]]>[] = [];
   let isWhole = true;
   for (const { storedAs, values: keeps, isUnsaved } of holdings) {
-    const read = storedAs && asStored(keeps.map(({ value }) => value?.read()));
-    if (storedAs && read) values.set(storedAs, read);
-    else if (isUnsaved()) isWhole = false;
+    const stored = storedAs && asStored(keeps.map(({ value }) => value?.read()));
+    if (!storedAs || !stored) isWhole &&= !isUnsaved();
+    else if (stored.coming.length)
+      unfinished.push(Promise.all(stored.coming).then(() => [storedAs, stored.copy]));
+    else values.set(storedAs, stored.copy);
   }
-  return { values, isWhole };
+  const complete = unfinished.length
+    ? Promise.all(unfinished).then((finished) => new Map([...values, ...finished]))
+    : undefined;
+  return { values, isWhole, complete };
 }
 
 /** As they were before they were stored. */
 export const readStored = async (stored: StoredValues): Promise<StoredValues> =>
   new Map(
-    await Promise.all([...stored].map(async ([name, read]) => [name, await textsAsPictures(read)] as const)),
+    await Promise.all(
+      [...stored].map(async ([name, read]) => [name, await readStoredPictures(read)] as const),
+    ),
   );
 
 /** To be called on an empty desk. */

@@ -2,7 +2,7 @@ import fs from 'node:fs';
 import type { FrameLocator, Locator, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { anEvent } from '../../../test/fixtures';
-import { reload } from '../../../test/loading';
+import { followEncoding, reload } from '../../../test/loading';
 import { openPage, rowsOn, run, says, toastsOn } from '../../../test/page';
 import { pickJob } from '../../../test/pick-job';
 import {
@@ -17,7 +17,7 @@ import {
   TRIANGLE,
 } from '../../../test/shop-front';
 import type { QuoteItem } from '../../core/types';
-import type { MesuroSummary } from './bridge';
+import type { MesuroBridge, MesuroSummary } from './bridge';
 import type { Point } from './model/geometry';
 
 const summary = (page: Page) =>
@@ -325,13 +325,32 @@ test('a measurement outlives a page that a phone ends in the background', async 
   const page = await openPage();
   await run(page, 'openMesuroWorkspaceModal');
   await loadFrontView(page);
-  const measured = await summary(page);
+  const work = () =>
+    page.evaluate(async () => {
+      const { exportPayload, getSummary } = (
+        window as unknown as { getMesuroBridge: () => MesuroBridge }
+      ).getMesuroBridge();
+      const payload = exportPayload(300);
+      const photo = Object.assign(new Image(), { src: payload.ok ? payload.jpgDataUrl : '' });
+      await photo.decode();
+      return { items: getSummary().items, size: [photo.width, photo.height] };
+    });
+  const measured = await work();
   await reload(page);
-  await page.frameLocator('#mesuro-iframe').getByText('4점 원근 보정됨').waitFor();
-  expect(await summary(page)).toEqual(measured);
-  // Its photo can still be worked on.
-  await page.frameLocator('#mesuro-iframe').getByText('✨ 정면 이미지로 만들기').click();
-  await page.frameLocator('#mesuro-iframe').getByText('스케일 보정됨').waitFor();
+  const editor = page.frameLocator('#mesuro-iframe');
+  await editor.getByText('4점 원근 보정됨').waitFor();
+  expect(await work()).toEqual(measured);
+
+  // Its photo can still be worked on, and is then another one.
+  const isEncoded = await followEncoding(page);
+  await editor.getByText('✨ 정면 이미지로 만들기').click();
+  await editor.getByText('스케일 보정됨').waitFor();
+  const straightened = await work();
+  expect(straightened.size).not.toEqual(measured.size);
+  await isEncoded();
+  await reload(page);
+  await editor.getByText('스케일 보정됨').waitFor();
+  expect(await work()).toEqual(straightened);
 });
 
 test('another photo takes the place of measured shapes only when the user agrees', async () => {

@@ -2,6 +2,7 @@
 import { followRenames } from '../../books/party/rename';
 import { firmName, getQuoteSupplierConfig } from '../../books/profile';
 import { command } from '../../core/command';
+import { encodeAhead } from '../../core/device/stored-pictures';
 import { watchDesk } from '../../core/user/desk';
 import { hasFinancePermission } from '../../core/user/rights';
 import { today } from '../../core/values/dates';
@@ -65,17 +66,20 @@ function thumbnailOf(picture: Picture): string {
 
 const defaultLabel = (position: number) => DEFAULT_OPTIONS[position] ?? `시안 #${position + 1}`;
 
-const newDraft = (imgObj: Picture, position: number, fields: NewDraft): ProofDraftItem => ({
-  id: `dps_${Date.now()}_${Math.random().toString(36).slice(2, 6)}`,
-  label: fields.label || defaultLabel(position),
-  spec: fields.spec ?? '',
-  material: fields.material ?? '',
-  qty: fields.qty || '1식',
-  price: fields.price ?? '',
-  isAnnotated: fields.isAnnotated,
-  dataUrl: thumbnailOf(imgObj),
-  imgObj,
-});
+function newDraft(imgObj: Picture, position: number, fields: NewDraft): ProofDraftItem {
+  encodeAhead(imgObj);
+  return {
+    id: `dps_${Date.now()}_${Math.random().toString(36).slice(2, 6)}`,
+    label: fields.label || defaultLabel(position),
+    spec: fields.spec ?? '',
+    material: fields.material ?? '',
+    qty: fields.qty || '1식',
+    price: fields.price ?? '',
+    isAnnotated: fields.isAnnotated,
+    dataUrl: thumbnailOf(imgObj),
+    imgObj,
+  };
+}
 
 /** The layout that shows this many drafts, unless the user has chosen one for any number. */
 function layoutFor(count: number, layoutId: ProofLayoutId): ProofLayoutId {

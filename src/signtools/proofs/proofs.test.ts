@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { anEvent, TODAY } from '../../../test/fixtures';
-import { reload } from '../../../test/loading';
+import { followEncoding, reload } from '../../../test/loading';
 import { openPage, rowsOn, run, says, toastsOn } from '../../../test/page';
 import { pickJob } from '../../../test/pick-job';
 import type { MesuroBridge } from '../measuring/bridge';
@@ -191,6 +191,7 @@ test('drafts that are kept stay with their customer, and are saved into no other
 test('a design card outlives a page that a phone ends in the background, also once it was sent', async () => {
   const page = await openPage({ phone: true });
   await run(page, 'openDesignProofStudioModal');
+  const isEncoded = await followEncoding(page);
   await page.setInputFiles('#dps-file-input', [sign('A안_600x1800')]);
   await expect.poll(() => valuesOf(page, '규격')).toEqual(['600*1800']);
   const card = () =>
@@ -203,6 +204,7 @@ test('a design card outlives a page that a phone ends in the background, also on
     });
   await run(page, 'openDesignProofStudioModal');
   const drawn = await card();
+  await isEncoded();
   for (const _ of ['begun', 'sent']) {
     await reload(page);
     await expect

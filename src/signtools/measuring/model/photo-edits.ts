@@ -1,4 +1,5 @@
 /** Turning, cropping and straightening the photo. Every point moves along, so what was measured stays right. */
+import { encodeAhead } from '../../../core/device/stored-pictures';
 import { clamp } from '../../../core/values/numbers';
 import { newCanvas } from '../../drawing/canvas';
 import { cornersOf, type Matrix, type MesuroCalibration, mapPt, type Point } from './geometry';
@@ -8,7 +9,6 @@ import {
   hasPhoto,
   measuringTool,
   notify,
-  type Picture,
   pushUndo,
   rebuildCalibration,
   sizeOf,
@@ -27,7 +27,8 @@ function moveShapes(move: (point: Point) => Point): Pick<Workspace, 'shapes'> {
 }
 
 /** Replaces the photo by an edited one of which `move` tells where its points went. */
-function replacePhoto(img: Picture, move: (point: Point) => Point): void {
+function replacePhoto(img: HTMLCanvasElement, move: (point: Point) => Point): void {
+  encodeAhead(img);
   const { refPts, cal } = workspace.get();
   update({ img, ...moveShapes(move), refPts: movePlaced(refPts, move) });
   if (cal) rebuildCalibration(true);
@@ -192,6 +193,7 @@ export function rectifyPerspectiveToFront() {
     y: (y - view.top) * view.scale,
   });
   const refPts = [place({ x: 0, y: 0 }), place({ x: refW, y: 0 })] as const;
+  encodeAhead(canvas);
   keepDoubt(refPts, workspace.get().shapes, { ...workspace.get(), cal });
   update({
     img: canvas,
