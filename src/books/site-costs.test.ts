@@ -247,6 +247,8 @@ test.each([
   ['1103호 이정호 도배지', '한솔빌라 1103호 이정호', false],
   ['이정호 도배지', '한솔빌라 1103호 이정호, 래미안 502호 이정호', true],
   ['시멘트 10포', '', false],
+  // Bought for stock, though a job has the same goods in its title.
+  ['LED모듈, 양면테이프', '', false],
   ['대신타일 타일', '', false],
 ])('"%s" was bought for: %s', (text, sites, isOpen) => {
   const names = [
@@ -260,6 +262,7 @@ test.each([
   openFirm(names.map((client_name) => aClient({ client_name })));
   booksOf(
     job({ title: '망원 현대아파트 인테리어', client_name: '최민호' }),
+    job({ title: '최민호 LED모듈 양면테이프 교체', client_name: '최민호' }),
     job({ title: '이정호 도배', client_name: '한솔빌라 1103호 이정호' }),
     job({ title: '이정호 욕실', client_name: '래미안 502호 이정호' }),
   );

@@ -9,7 +9,7 @@ import { findRow } from '../core/data/rows';
 import type { CalendarEvent } from '../core/types';
 import { addDays, daysBetween, instant, today } from '../core/values/dates';
 import { PRICE_PART } from '../korean/money/breakdowns';
-import { isOfTrade } from '../korean/trade-words';
+import { isForAnyJob, isOfTrade } from '../korean/trade-words';
 import { workTitle } from './customer-view';
 import { eventsOfClient, findDirectoryEntry, isOnlySupplier } from './party/directory';
 import { getPartyMasterConfig } from './party/master';
@@ -232,7 +232,7 @@ export function sitesNamedIn(text: string, supplier: string, day: string): Named
   const customers = new Set(clientsIn(text).map(({ name }) => name));
   const sites = [...customers].filter(isOther);
   if (sites[0]) return { sites, isOpen: sites.length > 1 };
-  const words = wordsOf(text).filter((word) => /\d호$/.test(word) || !isOfTrade(word));
+  const words = wordsOf(text).filter((word) => /\d호$/.test(word) || !(isOfTrade(word) || isForAnyJob(word)));
   const jobs = new Map<string, string>();
   for (const word of words)
     for (const client of jobsCalled(word, day).map(clientOf))

@@ -33,6 +33,8 @@ const FOR_MATERIAL = new RegExp(`^${wordsFor('material', 'laid', 'craft')}${word
 export const isMaterial = (word: string) => isOneMaterial(word) || FOR_MATERIAL.test(word);
 export const isLaid = isWordFor('laid');
 export const isStock = isWordFor('stock');
+/** 양면테이프, LED모듈: what was bought for stock is for no job that has it in its title. */
+export const isForAnyJob = isWordFor('stock', 'anyJob');
 /** What a job takes. The firm buys or hires it, and may charge for it as well. */
 const isOtherSupply = isWordFor('hired', 'labour', 'wage', 'worker', 'outsourced');
 export const isSupply = (word: string) => isMaterial(word) || isOtherSupply(word);

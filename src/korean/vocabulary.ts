@@ -29,6 +29,8 @@ export type Meaning =
   | 'laid'
   /** Signs are made of it. It is bought by the sheet or the roll, and sold by the same name. */
   | 'stock'
+  /** Any job may take it, so that it names none of them. */
+  | 'anyJob'
   /** Goods of any kind: 자재, 부품. */
   | 'goods'
   /** A machine, a van or a courier, which come with their driver, the rubbish that they take away, and what that costs. */
@@ -207,6 +209,14 @@ const ROWS: readonly [meanings: readonly Meaning[], words: string][] = [
   [['sold', 'stock'], '줄눈 플렉스=후렉스 텐트천 유포지 켈지 LED=엘이디 LED바=엘이디바'],
   [['sold', 'material', 'stock'], '안정기 SMPS'],
   [['stock'], 'LED모듈=엘이디모듈 아크릴판 (?:레일|매입|간접)조명 목자재 부자재'],
+  // Sold as well as bought, so that only the site of a purchase is told by it.
+  [
+    ['anyJob'],
+    `
+      거치대 타공판 실사출력지 양면테이프 테이프 앵커 문손잡이 샤워기 백시멘트 매입등 펜던트 자석 트랜스 폴대 로프 와이어 호스 이보드 루바
+      인조대리석 상판 행거 커튼레일 간판천 부직포 족자봉 투광기 할로겐 멀티탭 안전모 사다리 톱날 드릴날 칼날 헤라 스퀴지 전사지 포장박스
+    `,
+  ],
   [
     ['sold', 'stock', 'goods'],
     '부품 소모품 (?:강화|복층|접합|통|무늬|망입|반사|방화|색)?유리 거울 선반 필름 상품 물품 자재',

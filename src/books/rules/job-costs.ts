@@ -12,7 +12,7 @@ import { findVat } from '../../korean/money/vat';
 import { withoutLegalForm } from '../../korean/names/parties';
 import { withSpacedDoors } from '../../korean/names/residents';
 import { wordsLeft } from '../../korean/text';
-import { isNobody } from '../../korean/trade-words';
+import { isForAnyJob, isNobody } from '../../korean/trade-words';
 import { isWordFor } from '../../korean/vocabulary';
 import { resolveParty } from '../party/vendors';
 import { sumOf, toWon } from './amounts';
@@ -100,7 +100,7 @@ export const wordsOfWork = perEvent(({ title }): readonly string[] => {
 
 /** The words of a job's title that may name its site: no goods, no rooms, no sizes. */
 export const siteWordsOf = perEvent((event): readonly string[] =>
-  wordsOfWork(event).filter((word) => !/^\d/.test(word) && !isNobody(word)),
+  wordsOfWork(event).filter((word) => !/^\d/.test(word) && !isNobody(word) && !isForAnyJob(word)),
 );
 /** How long before and after a job its material may be bought. */
 export const DAYS_AROUND = 31;
