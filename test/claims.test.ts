@@ -9,6 +9,7 @@ import type { VoucherForm } from '../src/books/documents/form-rules';
 import { buildQuoteShareText, settledOf } from '../src/books/quotes/share-text';
 import { sumOf } from '../src/books/rules/amounts';
 import { claimOfLedger } from '../src/books/rules/claims/claims';
+import { isOffer } from '../src/books/rules/classify';
 import { isReturn, turnoverOf } from '../src/books/rules/ledger/details';
 import { getEventLedgerNums } from '../src/books/rules/ledger/event-figures';
 import { filterStatements, isInWindow } from '../src/books/rules/ledger/filters';
@@ -21,6 +22,7 @@ import { withoutReductions } from '../src/books/rules/reductions';
 import { bookDocument, saveWithSettlement } from '../src/books/rules/settlement/booking';
 import { eventNoticeText } from '../src/calendar/actions/messenger-texts';
 import { amountBadgeOf } from '../src/calendar/day-panel/amount-badge';
+import { combineEvents, hasLines, isCustomerWork, isReadyFor } from '../src/clients/combined-document';
 import { INITIAL_FILTERS, periodTally, settlementFilters, tallyOf } from '../src/clients/settlement/query';
 import { clientStatementText } from '../src/clients/texts';
 import { findRow } from '../src/core/data/rows';
@@ -41,7 +43,7 @@ import { composeStatementMail } from '../src/taxmail/mail/statement-mail';
 import { loadBatchEmailTemplate } from '../src/taxmail/mail/template';
 import { isBillable } from '../src/taxmail/months';
 import { anEvent } from './fixtures';
-import { aDocument, applyRows, booksOf, PARTY } from './ledger';
+import { aDocument, anOpeningBalance, applyRows, booksOf, PARTY } from './ledger';
 import { toldOf } from './payment-places';
 
 // There is no canvas in this process.
@@ -59,7 +61,13 @@ const job = (start_date: string, amount: number, fields: Partial<CalendarEvent> 
 
 beforeAll(() => {
   vi.useFakeTimers({ now: new Date('2026-02-01T09:00:00+09:00') });
-  booksOf(aDocument('purchase', 90_000, { date: '2026-02-10' }));
+  booksOf(
+    aDocument('purchase', 90_000, { date: '2026-02-10' }),
+    // Typed in the ledger, it has a line on papers; imported, it has none.
+    aDocument('sales', 40_000, { memo: '전기이월', date: '2025-12-31' }),
+    anOpeningBalance('sales', 20_000),
+    aDocument('collection', 60_000, { date: '2026-01-10' }),
+  );
   const jobs = [
     job('2026-02-20', 330_000),
     job('2026-03-02', 200_000, { payment_status: 'partial', paid_amount: 90_000 }),
@@ -96,6 +104,10 @@ function toldSums() {
   const textOf = (unpaidOnly: boolean) => mail(unpaidOnly).logEntry('statement_batch', '').html;
   const request = { mode: 'sales', scope: 'vendor', party: PARTY, startDate: '', endDate: '' } as const;
   showParty({ params: { vendorName: PARTY } } as Parameters<typeof showParty>[0]);
+  const works = state.events.filter(
+    (event) => isCustomerWork(event) && isReadyFor('statement')(event) && !isOffer(event),
+  );
+  const statement = buildQuoteShareText({ ...combineEvents(works), ...settledOf(...works.filter(hasLines)) });
   const read = (text: string, label: RegExp) =>
     Number(new RegExp(`${label.source}.*?([\\d,]{4,})`, 's').exec(text)?.[1]?.replaceAll(',', ''));
   return {
@@ -104,6 +116,7 @@ function toldSums() {
     reminder: read(buildUnpaidKakaoMessage(PARTY, 'polite'), /정산 요청 금액/),
     mail: read(textOf(false), /최종 청구\(미수\) 잔액/),
     mailOfOpenItems: read(textOf(true), /최종 청구\(미수\) 잔액/),
+    statement: read(statement, /남은 금액/),
     pdf: read(mail(false).pdfHtml, /최종 미수\(청구\) 잔액/),
     paymentRequest: read(buildErpReportHtmlSmart('payment_request', request), /최종 청구금액 \(VAT 포함\)/),
     assistant: read(JSON.stringify(conversation.get().messages.at(-1)), /최종 미수잔액/),

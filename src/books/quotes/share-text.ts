@@ -8,8 +8,14 @@ import { type DocumentLine, type DocumentSource, priceDocument } from '../docume
 import { nameOnPapers } from '../party/namesakes';
 import { getQuoteSupplierConfig } from '../profile';
 import { sumOf } from '../rules/amounts';
-import { closingsForCustomer, mergedClosings, sumOfClosings, tellClosings } from '../rules/ledger/details';
-import { getEventLedgerNums } from '../rules/ledger/event-figures';
+import {
+  closingsForCustomer,
+  getSalesStatementDetails,
+  mergedClosings,
+  sumOfClosings,
+  tellClosings,
+} from '../rules/ledger/details';
+import { collectionOf, getEventLedgerNums } from '../rules/ledger/event-figures';
 import type { Closing } from '../rules/types';
 import { vatModeOrDefault } from './event-quote';
 import { splitSpec } from './spec-unit';
@@ -28,11 +34,9 @@ export interface ShareTextRequest extends DocumentSource {
   closings?: readonly Closing[];
 }
 
-/** Of the job's price. What was paid beyond it belongs to others. */
-function receivedFor(job: CalendarEvent | undefined): number {
-  const { collected, revenue } = getEventLedgerNums(job);
-  return Math.min(collected, revenue);
-}
+/** With its part of the client's unused advances. What was paid beyond its price belongs to others. */
+const receivedFor = (job: CalendarEvent | undefined): number =>
+  job ? Math.min(collectionOf(job).received, getSalesStatementDetails(job).totalAmount) : 0;
 
 /** What of these jobs was settled, as the text needs it. */
 export const settledOf = (...jobs: (CalendarEvent | undefined)[]) => ({

@@ -110,6 +110,8 @@ export const openClientLedgerQuotePrint = command(
     const events = chosen.rows.sort(newestFirst);
     if (!events.some(hasLines)) return openEventQuotePrintById(events[0]!.id, null, docType);
     const title = `${client} 통합 ${name}`;
-    await renderPrintableQuoteWindow({ ...combineEvents(events), title, client, docType }, events);
+    const request = { ...combineEvents(events), title, client, docType };
+    // What has no line on it has received nothing for it.
+    await renderPrintableQuoteWindow(request, events.filter(hasLines));
   },
 );
