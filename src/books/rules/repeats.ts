@@ -9,6 +9,7 @@ import { isAct } from '../../korean/trade-words';
 import { UNNAMED_GOODS } from '../documents/item-rows';
 import { isNoParty, NO_SUPPLIER, resolveParty } from '../party/vendors';
 import { quoteNumberOf } from '../quotes/numbers';
+import { restOfStages } from '../titles/contracts';
 import { methodOfPayment } from '../titles/payment-method';
 import { sumOf, toWon } from './amounts';
 import { isNextPart } from './claims/instalments';
@@ -313,7 +314,9 @@ export function noteOnRepeatedPayment(before: CalendarEvent | undefined, event: 
 export function noteOnBilledOffer(before: CalendarEvent, changed: CalendarEvent): string {
   if (!isOffer(before)) return '';
   const after = withOfferKept(changed, before);
-  const isTicked = after.is_done && !before.is_done && !getLedgerData(after).hasStageBills;
+  const isDone = after.is_done && !before.is_done;
+  const isInStages = Boolean(getLedgerData(after).hasStageBills);
+  const isTicked = isDone && !isInStages;
   const isOnlyMeasured = isTicked && isMeasuringVisit(after.title);
   // The firm would never be paid for work that nobody knows to be unbilled.
   if (!hasFinancePermission()) {
@@ -326,7 +329,10 @@ export function noteOnBilledOffer(before: CalendarEvent, changed: CalendarEvent)
     return ` 견적 금액 ${price}이 장부에 청구되었습니다.${noteOnRepeatedBill(after)}`;
   if (isOnlyMeasured)
     return ` 실측만 끝난 것으로 보아 견적 금액 ${price}은 청구하지 않았습니다. 공사까지 끝났으면 정산 상태를 [미정산]으로 바꿔 주세요.`;
-  return isTicked
-    ? ` 견적 금액 ${price}은 아직 청구하지 않았습니다. 청구하려면 정산 상태를 [미정산]으로 바꿔 주세요.`
+  if (isTicked)
+    return ` 견적 금액 ${price}은 아직 청구하지 않았습니다. 청구하려면 정산 상태를 [미정산]으로 바꿔 주세요.`;
+  const rest = isDone && isInStages ? restOfStages(after) : 0;
+  return rest
+    ? ` 견적 금액 ${price} 중 ${formatWon(rest)}은 아직 청구하지 않았습니다. 받을 돈이면 따로 청구해 주세요.`
     : '';
 }

@@ -5,11 +5,12 @@
 
 import { eventsBy } from '../../core/data/event-views';
 import type { CalendarEvent } from '../../core/types';
+import { instant } from '../../core/values/dates';
 import { hasSum } from '../../korean/money/amounts';
 import { isLaid, isOfTrade, isSupply } from '../../korean/trade-words';
 import { COUNTER } from '../../korean/units';
 import { resolveParty } from '../party/vendors';
-import { toWon } from '../rules/amounts';
+import { sumOf, toWon } from '../rules/amounts';
 import { billsStage, isStageBill, namesStage } from '../rules/claims/stages';
 import { getLedgerData, isMeasuringVisit, isOffer, partyOf } from '../rules/classify';
 import { isPayable } from '../rules/ledger/details';
@@ -96,6 +97,22 @@ export function onlyOfferTo(party: string): CalendarEvent | undefined {
 /** The client's contract is billed stage by stage, so that its 중도금 pays nothing that he owes besides. */
 export const paysNextStage = (text: string, party: string): boolean =>
   namesStage(text) && offersInStages(resolveParty(party).name).length > 0;
+
+/** What nobody has billed yet of a quote that is billed stage by stage. Nothing before its first bill. */
+export function restOfStages(offer: CalendarEvent): number {
+  const party = resolveParty(partyOf(offer, true)).name;
+  const total = toWon(offer.amount);
+  const isOnly = offersInStages(party).length < 2;
+  const words = withoutClient(workInTitle(offer.title), party).split(/\s+/);
+  const bills = getPartyLedger(party, true).filter(
+    (row) =>
+      isPayable(row) &&
+      instant(row.rawEvent.created_at) >= instant(offer.created_at) &&
+      (isStageBill(row) || row.totalAmount === total) &&
+      (isOnly || words.some((word) => word.length > 1 && row.title.includes(word))),
+  );
+  return bills.length ? Math.max(0, total - sumOf(bills, (row) => row.totalAmount)) : 0;
+}
 
 /** The quote in the calendar whose first stage this bill seems to be: the one with a word of it, or the only one. */
 export function offerOf(bill: NewBill): CalendarEvent | undefined {

@@ -84,6 +84,24 @@ test('nobody is advised to bill a quote whose work was billed by itself', () => 
   }
 });
 
+test.each([
+  [['간판 1차 기성 300만원', 3_000_000], ['2차 기성 100만원', 1_000_000], '1,000,000원'],
+  [['간판 1차 기성 300만원', 3_000_000], ['간판 2차 기성 200만원', 2_000_000], ''],
+  // The whole was billed by itself, and what is no stage is other work.
+  [['간판 시공', 5_000_000], ['현수막', 100_000], ''],
+] as const)(
+  'whoever ticks off a quote of which %j and %j are billed hears what isn’t: %s',
+  (first, second, rest) => {
+    const offer = withLedgerData(findRow('cal_events', 'offer')!, { hasStageBills: true });
+    const bills = [first, second].map(([title, amount]) =>
+      anEvent({ title, amount, client_name: CLIENT, payment_status: 'unpaid' }),
+    );
+    booksOf(offer, ...bills);
+    const note = noteOnBilledOffer(offer, { ...offer, is_done: true });
+    expect(/중 (.*)은 아직 청구하지/.exec(note)?.[1] ?? note).toBe(rest);
+  },
+);
+
 test('what an earlier version has billed with its tick stays billed, whoever takes the tick back', async () => {
   const offer = findRow('cal_events', 'offer')!;
   booksOf({ ...offer, is_done: true });
