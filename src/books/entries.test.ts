@@ -6,7 +6,8 @@ import { state } from '../core/state';
 import type { CalendarEvent, QuoteData } from '../core/types';
 import { addDays, today } from '../core/values/dates';
 import { type BookedEntry, bookEntry, type LedgerEntry } from './entries';
-import { computePartySignedBalance } from './rules/ledger/ledgers';
+import { moneyIn, turnoverOf } from './rules/ledger/details';
+import { computePartySignedBalance, findLedgerRow } from './rules/ledger/ledgers';
 import { noteOnRepeatedBill, noteOnRepeatedPayment } from './rules/repeats';
 import { deleteWithSettlement, setPaymentByHand } from './rules/settlement/booking';
 import { togglePayment } from './rules/settlement/payment-badge';
@@ -203,6 +204,20 @@ test.each([
   if (isOpening) expect(bookEntry(again)).toHaveProperty('problem', expect.stringContaining('이미'));
   void bookEntry({ direction: 'collection', party: '하늘카페', amount: 40_000 });
   expect(balance()).toBe(amounts.total - 40_000);
+});
+
+test('what a client had paid ahead in earlier books is no return, and pays the next sale', () => {
+  const printed = { supply: -30_000, vat: 0, total: -30_000 };
+  const entry = { direction: 'sales', party: '하늘카페', items: [{ name: '전기이월' }], printed } as const;
+  const { event } = book(entry);
+  expect(turnoverOf(findLedgerRow(event.id)!)).toBe(0);
+  expect(balance()).toBe(-30_000);
+  expect(book({ direction: 'sales', party: '하늘카페', amount: 100_000 })).toMatchObject({
+    creditUsed: 30_000,
+    balanceAfter: 80_000,
+  });
+  expect(moneyIn(findLedgerRow(event.id)!)).toBe(0);
+  expect(bookEntry(entry)).toHaveProperty('problem', expect.stringContaining('-30,000원'));
 });
 
 test('a payer whose name is corrected leaves no empty party, and one that was registered stays', async () => {

@@ -23,6 +23,7 @@ import {
   withLedgerData,
 } from '../rules/classify';
 import { fitted } from '../rules/ledger/dated-payments';
+import { typedTotal } from '../rules/ledger/details';
 import { claimOn, findLedgerRow, getPartyLedger } from '../rules/ledger/ledgers';
 import { statementColor, statusOfPayment, withStatusColor } from '../rules/settlement/payment';
 import { NO_ADVANCE_APPLIED } from '../rules/settlement/settlement';
@@ -83,12 +84,16 @@ function isCarriedOverForm({ items, memo }: VoucherForm): boolean {
   return areCarriedOver(names.length ? names : [memo]);
 }
 
+/** What a client had paid ahead is brought along, too; a supplier's books know no such row. */
+const mayBeOpening = ({ direction, total }: VoucherForm) => total > 0 || (total < 0 && direction === 'sales');
+export const isOpeningForm = (form: VoucherForm) => mayBeOpening(form) && isCarriedOverForm(form);
+
 /** Entered a second time, an old debt would be owed twice. */
 function whyCarriedAlready({ party, direction, date, total }: VoucherForm): string | undefined {
   const ledger = getPartyLedger(party, isSalesDirection(direction));
   const opening = ledger.find((row) => row.voucherType === 'opening_balance');
   if (opening)
-    return `이미 ${opening.date} 전기이월 ${formatAmount(opening.totalAmount)}원이 있습니다. 금액을 바꾸려면 원장에서 그 전표를 열어 고쳐 주세요.`;
+    return `이미 ${opening.date} 전기이월 ${formatAmount(typedTotal(opening))}원이 있습니다. 금액을 바꾸려면 원장에서 그 전표를 열어 고쳐 주세요.`;
   // At New Year, last year's balance is written at the top of a paper ledger.
   const isOwnBalance = total > 0 && [date, today()].some((day) => claimOfLedger(ledger, day).total === total);
   return isOwnBalance
@@ -122,7 +127,8 @@ export function findProblem(
     return tooMuch ? { message: tooMuch, field: 'paid' } : undefined;
   }
   // A return is a document of its own, on its own day.
-  if (form.id && form.total < 0 && !(Number(findLedgerRow(form.id)?.totalAmount) < 0)) {
+  const stored = findLedgerRow(form.id);
+  if (form.id && form.total < 0 && !(stored && typedTotal(stored) < 0)) {
     const message = '할인·반품이 이 전표의 합계보다 큽니다. 반품은 새 전표에 금액을 음수(-)로 적어 주세요.';
     return { message, field: 'total' };
   }
@@ -432,6 +438,7 @@ function asOpeningBalance(opening: CalendarEvent, statement: CalendarEvent): Cal
   return withLedgerData(statement, {
     voucherType: 'opening_balance',
     isPurchaseOpening: isPurchaseStatement,
+    isOldCredit: Number(totalAmount) < 0 || undefined,
     // The form shows no total for a credit brought in.
     sourceRecord: { ...sourceRecord, balanceChange: totalAmount || (sourceRecord?.balanceChange ?? before) },
   });
@@ -445,7 +452,7 @@ export function buildDocument(form: VoucherForm, edited?: CalendarEvent): Calend
     return asOpeningBalance(edited, withCalendarFields(document, edited));
   const isBooksOwn = !edited || isLedgerDocument(edited);
   const names = getLedgerData(document).items.map(({ name }) => name);
-  if (isBooksOwn && form.total > 0 && areCarriedOver(names)) return asOpeningBalance(document, document);
+  if (isBooksOwn && mayBeOpening(form) && areCarriedOver(names)) return asOpeningBalance(document, document);
   if (!edited) return document;
   if (isBooksOwn) return withCalendarFields(document, edited);
   // The form shows a row for the work, and a deposit that is given back makes no quote of it.

@@ -4,7 +4,7 @@ import type { QuoteItem } from '../../core/types';
 import { today } from '../../core/values/dates';
 import { methodInTitle, methodNotByBank, paysAtOnce } from '../../korean/money/payment-methods';
 import { getLedgerData } from '../rules/classify';
-import { isVoucherRow, paidByHand } from '../rules/ledger/details';
+import { isVoucherRow, paidByHand, typedTotal } from '../rules/ledger/details';
 import { statusOfPayment } from '../rules/settlement/payment';
 import type { EnrichedStatement } from '../rules/types';
 import { pricedByRows, withAddedRows } from './added-rows';
@@ -102,7 +102,7 @@ export function formForDocument(row: EnrichedStatement, isSales: boolean): Vouch
     items: rowsOf(row),
     supply: Math.round(row.supplyAmount),
     vat: Math.round(row.vatAmount),
-    total: Math.round(row.totalAmount),
+    total: Math.round(typedTotal(row)),
     coveredAmount: row._allocatedByVoucher,
   };
 }

@@ -148,8 +148,10 @@ interface LedgerFields {
 
   isSalesCreditAdjustment?: boolean;
   isPurchaseOpening?: boolean;
-  /** On an opening balance imported from another book. */
+  /** On an opening balance. One imported from another book also has its row there. */
   sourceRecord?: { balanceChange?: number; grossAmount?: number; description?: string; sourceRow?: number };
+  /** On an opening balance that was typed here below 0: what the client had paid ahead pays what comes next. */
+  isOldCredit?: boolean;
   createdByAi?: boolean;
   /** Entered from its paper, of which no picture may have been kept. */
   hasPaper?: boolean;

@@ -1,4 +1,5 @@
 /** For whose job something was bought: a cost without its site would leave that job's profit too high. */
+import { areCarriedOver } from '../../books/documents/carry-over';
 import { withSite } from '../../books/party/rename';
 import { getLedgerData, ledgerSideOf } from '../../books/rules/classify';
 import { hasSite, sitesNamedIn, sitesOfReturned } from '../../books/site-costs';
@@ -21,6 +22,7 @@ const MOST_OFFERED = 4;
 /** The text for the field 연결 현장; nothing when the user goes back. Asks where several may be meant. */
 export async function siteOfPurchase({ party, items, memo, date }: Purchase): Promise<string | undefined> {
   const text = memo || items;
+  if (areCarriedOver([text])) return memo;
   const { sites, isOpen } = sitesNamedIn(text, party, date);
   if (!sites[0]) return memo;
   if (!isOpen) return memo || sites[0];

@@ -6,6 +6,7 @@ import {
   isSettlement,
   SETTLEMENT_KINDS,
 } from '../../books/documents/directions';
+import { isOpeningForm } from '../../books/documents/document';
 import {
   restOf,
   type VoucherForm,
@@ -336,6 +337,7 @@ async function withReturnAnswer(form: VoucherForm): Promise<VoucherForm | undefi
 }
 
 function answersFor(form: VoucherForm, isNewWork: boolean, isRefund: boolean) {
+  if (!isSettlement(form.direction) && isOpeningForm(form)) return form;
   if (form.total < 0 && !isSettlement(form.direction)) return withReturnAnswer(form);
   if (form.direction === 'sales') return withSaleAnswers(form, isNewWork);
   if (form.direction === 'payment') return withPaymentAnswer(form, isRefund);

@@ -6,7 +6,7 @@ import {
   isSettlement,
   SETTLEMENT_KINDS,
 } from '../../books/documents/directions';
-import { buildDocument } from '../../books/documents/document';
+import { buildDocument, isOpeningForm } from '../../books/documents/document';
 import type { VoucherForm } from '../../books/documents/form-rules';
 import { type BookedEntry, bookForm } from '../../books/entries';
 import { detailsOfEvent } from '../../books/party/client-record';
@@ -55,7 +55,7 @@ function successMessage(form: VoucherForm, booked: BookedEntry, edited: Calendar
       ? `💰 [${party}] ${kind} ${paid}이 등록되었습니다! (향후 전표 등록 시 자동 차감)${note}`
       : `💵 [${party}] ${kind} ${paid}이 기장되어 잔액에 반영되었습니다!${surplusOf(form, booked) || note}`;
   }
-  if (form.total < 0 && !edited)
+  if (form.total < 0 && !edited && !isOpeningForm(form))
     return `↩️ [${party}] 반품 ${formatWon(-form.total)}이 저장되었습니다!${noteOnInvoice(booked)}`;
   const [before, after] = [toWon(edited?.paid_amount), toWon(booked.event.paid_amount)];
   // Money was given back.

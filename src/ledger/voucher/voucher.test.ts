@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { aClient, anEvent, TODAY } from '../../../test/fixtures';
-import { aDocument, booksOf, PARTY } from '../../../test/ledger';
+import { aDocument, anOpeningBalance, booksOf, PARTY } from '../../../test/ledger';
 import { reload } from '../../../test/loading';
 import { openPage, rowsOn, run, says, toastsOn, valuesOf } from '../../../test/page';
 import { getLedgerData } from '../../books/rules/classify';
@@ -455,6 +455,25 @@ test.each([
     [earlier.start_date, 330_000],
     [TODAY, -66_000],
   ]);
+});
+
+test.each([
+  ['purchase', '대한아크릴', '500000', 500_000],
+  ['sales', '솔밭분식', '-200000', -200_000],
+] as const)('an old balance (%s) is booked without a question', async (direction, party, sum, balance) => {
+  const clients = ['하늘카페', '그린마트'];
+  const page = await openPage({
+    clients: clients.map((client_name) => aClient({ client_name })),
+    events: booksOf(
+      ...clients.map((client) => ({ ...anOpeningBalance('sales', 30_000, client), title: '전기이월' })),
+    ),
+  });
+  await run(page, 'openErpVoucherModal', '', { direction, party });
+  await page.fill('#erp-v-total-sum', sum);
+  await page.fill('#erp-v-memo', '전기이월');
+  await button(page, '✅ 확인 (저장)').click();
+  await says(page, '전표');
+  expect(await run(page, 'computePartySignedBalance', party, direction === 'sales')).toBe(balance);
 });
 
 test('an advance that a supplier returns pays none of the next purchase', async () => {

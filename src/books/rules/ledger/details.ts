@@ -204,6 +204,7 @@ function readOpeningBalance(row: StatementDetails, data: LedgerData, isSales: bo
   if (isSales && signed < 0) {
     row.isSettlementHistory = true;
     row.paidAmount = balance;
+    if (data.isOldCredit) setFunds(row, data, balance);
     return;
   }
   row.totalAmount = balance;
@@ -393,6 +394,11 @@ export const isReturn = (row: StatementDetails) => row.totalAmount < 0 && !isVou
 export const isDiscount = (row: StatementDetails) =>
   isVoucherRow(row) && bookWithoutMoney(row.ledgerBook) === '할인';
 
+/** What a client had paid ahead when these books began. */
+const isOldCredit = ({ rawEvent }: StatementDetails): boolean => Boolean(getLedgerData(rawEvent).isOldCredit);
+/** As it is typed: what a client had paid ahead stands below 0. */
+export const typedTotal = (row: StatementDetails) => (isOldCredit(row) ? -row.funds : row.totalAmount);
+
 /** What was sold or bought, less returns and discounts. A balance brought in is neither. */
 export const turnoverOf = (row: StatementDetails) =>
   row.voucherType === 'opening_balance' ? 0 : row.totalAmount;
@@ -406,10 +412,10 @@ const deductedBy = (row: EnrichedStatement) => (isPayable(row) ? paidByHand(row)
 
 /**
  * What the row settles, with money or without. A return or a discount settles nothing: less was sold, and the money for
- * returned goods may have been handed back.
+ * returned goods may have been handed back. Nor does a credit that was brought in, whose money had come before.
  */
 export function settledBy(row: EnrichedStatement): number {
-  if (isDiscount(row)) return 0;
+  if (isDiscount(row) || isOldCredit(row)) return 0;
   return isReturn(row) ? row.receivedAmount : deductedBy(row);
 }
 
