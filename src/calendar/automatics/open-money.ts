@@ -155,7 +155,8 @@ export const isPaymentAlone = (form: EventForm): boolean =>
   (isOnlyPayment(form) ||
     (!form.amount && namesAdvance(form.title) && !isWorkPaidAhead(form.title, form.endDate))) &&
   areOnlyTyped(
-    ...(['title', 'client', 'startDate', 'endDate', 'isMoneyElsewhere', 'isDone'] as const),
+    ...(['title', 'client', 'startDate', 'endDate', 'takenSchedule'] as const),
+    ...(['isMoneyElsewhere', 'isDone'] as const),
     ...(movedByFields(form) ? (['expenseAmount', 'paymentStatus'] as const) : []),
   );
 

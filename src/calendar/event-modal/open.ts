@@ -15,7 +15,7 @@ import { holds, together } from '../../core/user/desk';
 import { formatDateYMD, today } from '../../core/values/dates';
 import { closeModal, confirmAction, isModalOpen, observable, openModals, showModal } from '../../ui';
 import { chatPreview } from '../outside-slots';
-import { EVENT_MODAL, eventDraft } from './draft';
+import { EVENT_MODAL, eventDraft, PAID_IN_FULL } from './draft';
 import { type EventForm, formOf, isSameValue, mergeForms, newForm, scheduleOf, taken } from './form';
 
 /** The form as the event was stored when the modal opened. Each opening makes a new one. */
@@ -160,8 +160,8 @@ export function showSavedAbove(): void {
   const stored = findRow('cal_events', edited.id);
   if (!stored || stored.is_deleted) return;
   const merged = mergeForms(openedForm.get(), edited, formOf(stored));
-  const typed = Object.entries(merged).filter(
-    ([key]) => eventDraft.originOf(key as keyof EventForm) === 'user',
+  const typed = Object.entries(merged).filter(([key]) =>
+    ['user', PAID_IN_FULL].includes(eventDraft.originOf(key as keyof EventForm)),
   );
   openEventModal(edited.id, openedDay.get());
   eventDraft.set(Object.fromEntries(typed));

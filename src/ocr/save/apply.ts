@@ -10,7 +10,7 @@ import { getLedgerData } from '../../books/rules/classify';
 import { statusOfPayment } from '../../books/rules/settlement/payment';
 import type { CostReceipt, LedgerData } from '../../books/rules/types';
 import { eventDraft } from '../../calendar/event-modal/draft';
-import type { EventForm } from '../../calendar/event-modal/form';
+import { type EventForm, taken } from '../../calendar/event-modal/form';
 import { openEventModal, openedForm } from '../../calendar/event-modal/open';
 import { openQuotePrintPreview } from '../../calendar/quote-panel/outputs';
 import { entryDraft } from '../../clients/settlement/quick-entry';
@@ -186,7 +186,7 @@ function dayOfPaper({ id, client, startDate, endDate }: EventForm, result: OcrRe
   const opened = openedForm.get();
   const isUntouched = startDate === opened.startDate && endDate === opened.endDate;
   const isSuppliers = !client.trim() || isSameParty(client, vendorName);
-  return !id && date && isUntouched && isSuppliers ? { startDate: date, endDate: date } : {};
+  return !id && date && isUntouched && isSuppliers ? taken({ startDate: date, endDate: date }) : {};
 }
 
 /** A purchase with no sale in the same event is a statement of its supplier. */
