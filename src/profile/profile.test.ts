@@ -114,7 +114,7 @@ test('what was typed on the settings tab stays until it is saved, and leaving th
   expect(await run(page, 'hasUnsavedWork')).toBe(false);
 });
 
-test('the modal stores nothing but a drawn seal before it is saved, and a reset leaves nothing', async () => {
+test('the modal stores nothing but a first seal before it is saved, and a reset leaves nothing', async () => {
   const page = await openPage({ storage: { [KEY]: JSON.stringify({ defaultTheme: 'emerald_trust' }) } });
   await run(page, 'openQuoteSupplierModal');
   await page.fill('#qs-company-name', ' 한빛광고 ');
@@ -129,7 +129,7 @@ test('the modal stores nothing but a drawn seal before it is saved, and a reset 
   await page.fill('#custom-prompt-input', '한빛광고');
   await page.click('#custom-prompt-ok');
   await expect.poll(seal).not.toBe(first);
-  expect(await profileOn(page)).toMatchObject({ companyName: '', stampDataUrl: await seal() });
+  expect(await profileOn(page)).toMatchObject({ companyName: '', ceoName: '', stampDataUrl: await seal() });
 
   await page.getByRole('button', { name: '닫기', exact: true }).last().click();
   await page.click('#app-confirm-cancel');
@@ -148,6 +148,12 @@ test('the modal stores nothing but a drawn seal before it is saved, and a reset 
     logoDataUrl: '',
     stampDataUrl: expect.stringMatching(/^data:image\/png/),
   });
+
+  const saved = await profileOn(page);
+  await run(page, 'openQuoteSupplierModal');
+  await page.getByText('전자도장 자동생성').click();
+  await expect.poll(seal).not.toBe(saved.stampDataUrl);
+  expect(await profileOn(page)).toEqual(saved);
 
   await resetProfile(page);
   await run(page, 'syncQuoteSupplierConfigWithCloud');

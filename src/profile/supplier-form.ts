@@ -121,12 +121,21 @@ export const clearQuoteSupplierImage = command('clearQuoteSupplierImage', (kind:
 
 let lastAutoStampSeed = '';
 
-/** A drawn seal is on the papers at once, whatever becomes of the rest of the form. */
-function drawSeal(name: string, done: string, ceoName?: string): void {
+/** On the papers at once where the firm had no seal; the one that it had goes only when the form is saved. */
+function drawSeal(name: string, done: string): void {
   lastAutoStampSeed = name;
-  const drawn = { stampDataUrl: generateAutoStampDataUrl(name), ...(ceoName && { ceoName }) };
-  const isStored = saveQuoteSupplierConfig({ ...getQuoteSupplierConfig(), ...drawn });
-  supplierDraft.set(drawn, isStored ? 'initial' : 'user');
+  const stampDataUrl = generateAutoStampDataUrl(name);
+  const profile = getQuoteSupplierConfig();
+  if (profile.stampDataUrl && supplierDraft.originOf('stampDataUrl') !== 'drawn') {
+    supplierDraft.set({ stampDataUrl });
+    showToast(
+      `🔴 [${name}] 전자 사각 직인을 만들었습니다. 아래 [저장]을 눌러야 지금 도장을 대신합니다. (문구를 바꾸려면 버튼을 한 번 더 누르세요)`,
+      'success',
+    );
+    return;
+  }
+  const isStored = saveQuoteSupplierConfig({ ...profile, stampDataUrl });
+  supplierDraft.set({ stampDataUrl }, isStored ? 'drawn' : 'user');
   if (isStored) showToast(`🔴 [${name}] 전자 사각 직인이 ${done}`, 'success');
 }
 
@@ -135,7 +144,7 @@ export const generateElectronicStampForQuote = command('generateElectronicStampF
   const { ceoName, authorName, companyName, stampDataUrl } = trimmed(supplierDraft.get());
   const name = sealName(ceoName || authorName || companyName);
   if (name && (!stampDataUrl || lastAutoStampSeed !== name))
-    return drawSeal(name, '즉시 생성·적용되었습니다! (문구를 바꾸려면 버튼을 한 번 더 누르세요)', ceoName);
+    return drawSeal(name, '즉시 생성·적용되었습니다! (문구를 바꾸려면 버튼을 한 번 더 누르세요)');
   const answer = await showCustomInputModal(
     '🔴 전자 사각 직인(도장) 자동 생성',
     '도장에 새길 성함 또는 상호(2~4글자)를 입력하면 실시간으로 미리보기가 표시됩니다.\n(3글자 성함 입력 시 끝에 자동으로 "인"이 붙습니다)',
