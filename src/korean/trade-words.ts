@@ -27,6 +27,9 @@ export function isProductOrSpecWord(typed: string): boolean {
   return PRODUCT_ENDING.test(word) && !BRANCH_SUFFIX_REGEX.test(word) && !CALLED_BY_TRADE.test(word);
 }
 
+const BY_PIECE = new RegExp(`${wordsFor('byPiece')}$`, 'i');
+export const isSoldByPiece = (word: string) => BY_PIECE.test(word) && isProductOrSpecWord(word);
+
 const isOneMaterial = isWordFor('material');
 const FOR_MATERIAL = new RegExp(`^${wordsFor('material', 'laid', 'craft')}${wordsFor('material')}$`);
 /** 본드, 타일본드 */

@@ -11,6 +11,7 @@ import {
   isBookWord,
   isPlace,
   isProductOrSpecWord,
+  isSoldByPiece,
   isSupply,
   isWorkWord,
   PERSON,
@@ -212,7 +213,7 @@ function bareCountIn(words: string, { start, price }: PricedPart): Quantity[] {
   const [, goods = '', digits = ''] =
     /(\S*[^\s\d*x×-])\s+(\d{1,3})\s*,?\s*$/.exec(words.slice(start, price.start)) ?? [];
   const value = Number(digits);
-  if (!isProductOrSpecWord(goods) || value < 1 || value > MOST_UNCOUNTED) return [];
+  if (!isSoldByPiece(goods) || value < 1 || value > MOST_UNCOUNTED) return [];
   const at = start + words.slice(start, price.start).lastIndexOf(digits);
   return [{ kind: 'quantity', measure: '개', value, unit: '', start: at, end: at + digits.length }];
 }
@@ -257,6 +258,8 @@ function rowOf({ value, per }: Amount, counted: Quantity | undefined, specs: rea
 }
 
 const SIDES = /[*x×]|가로|세로/i;
+/** 600x900x5T stays together, in the name. */
+const HAS_THICKNESS = /^[*x×]\d/i;
 /** `hidden` is what the title says besides the item. Nothing when a piece's price has no number of pieces. */
 export function itemOf(
   title: string,
@@ -267,7 +270,10 @@ export function itemOf(
 ): SmartTitleItem | undefined {
   const { price } = part;
   const own = spans.filter((span) => isIn(part)(span) && !hidden.some((other) => isIn(other)(span)));
-  const sides = own.filter(({ kind, start, end }) => kind === 'size' && SIDES.test(title.slice(start, end)));
+  const sides = own.filter(
+    ({ kind, start, end }) =>
+      kind === 'size' && SIDES.test(title.slice(start, end)) && !HAS_THICKNESS.test(title.slice(end)),
+  );
   const named = own.filter(isQuantity).filter((span) => !isOfOthers(title, span));
   const quantities = named.some(({ measure }) => measure === '개')
     ? named
