@@ -530,6 +530,23 @@ test.each(WALKS)('walk %i through the forms of the ledger books what was meant',
   }
 });
 
+test.each([
+  ['sales', '대성', 'purchase'],
+  ['purchase', '하늘카페', 'sales'],
+] as const)(
+  'begun as a %s, money without goods pays what %s has open on the other side',
+  async (begun, party, side) => {
+    booksOf(aDocument(side, 500_000, { party }));
+    openErpVoucherModal('', { direction: begun, party: '' });
+    openModals.set(['erp-voucher-modal']);
+    onErpVoucherPartyChanged(party);
+    onErpVoucherPaidAmountInput(300_000);
+    user.answer = () => undefined;
+    await saveErpVoucher();
+    expect(claimOn(party, side === 'sales').total).toBe(200_000);
+  },
+);
+
 test('what was typed as received stays when the price is corrected', async () => {
   openErpVoucherModal('', { direction: 'sales', party: '하늘카페' });
   openModals.set(['erp-voucher-modal']);

@@ -259,6 +259,8 @@ export function askWhichSide(party: string, isSupplier: boolean, deal: string) {
  */
 export async function withSideAnswer(form: VoucherForm): Promise<VoucherForm | undefined> {
   const { party, total } = form;
+  // Without goods or a price it is money between them, for what the party's own side has open.
+  if (isSettlement(form.direction)) return form;
   const direction = await askWhichSide(party, form.direction === 'purchase', `이번 ${formatWon(total)}은`);
   return direction && withDirection(form, direction);
 }
