@@ -9,7 +9,7 @@ import {
   totalOf,
 } from '../books/documents/giro-bill';
 import { isRecurring } from '../books/recurrence';
-import { markBills, payBill, togglePayment } from '../books/rules/settlement/payment-badge';
+import { markBills, payBill, payTogether, togglePayment } from '../books/rules/settlement/payment-badge';
 import { auditOfMark } from '../books/rules/settlement/replaced-payment';
 import { mayStore } from '../books/visibility';
 import { command } from '../core/command';
@@ -41,10 +41,11 @@ type Find = () => readonly GiroBillDetails[];
 type Name = (bills: readonly GiroBillDetails[]) => string;
 const countAndSum: Name = (bills) => `${bills.length}건(총 ${formatWon(totalOf(bills))})`;
 
-async function payBills(bills: readonly GiroBillDetails[], toast: string) {
-  const open = bills.map(({ rawEvent }) => rawEvent);
-  if (open.every(mayStore))
-    await toastWhenSaved(commitRows({ cal_events: markBills(open, true) }, { audit: auditOfMark }), toast);
+const eventsOf = (bills: readonly GiroBillDetails[]) => bills.map(({ rawEvent }) => rawEvent);
+
+async function savePaid(paid: readonly CalendarEvent[], toast: string) {
+  if (paid.every(mayStore))
+    await toastWhenSaved(commitRows({ cal_events: paid }, { audit: auditOfMark }), toast);
 }
 
 /** Marks it on the day of a payment that was told elsewhere, and keeps its proof. Undefined where it may not be changed. */
@@ -110,7 +111,8 @@ export const settleAllUnpaidForGiroIssuer = giroCommand(
     if (!open().length) return showToast('미납 상태인 고지서가 없습니다.');
     const nameOf: Name = (bills) => `[${issuer}] 미납 지로 ${countAndSum(bills)}`;
     if (!(await confirmPaying(open, nameOf))) return;
-    await payBills(open(), `✅ ${nameOf(open())}이 일괄 납부완료 처리되었습니다!`);
+    const toast = `✅ ${nameOf(open())}이 일괄 납부완료 처리되었습니다!`;
+    await savePaid(markBills(eventsOf(open()), true), toast);
   },
 );
 
@@ -130,9 +132,9 @@ export const batchSettleSelectedGiroBills = giroCommand('batchSettleSelectedGiro
   };
   if (!findOpen().length) return showToast('선택한 고지서는 이미 모두 납부완료 상태입니다.');
   if (!(await confirmPaying(findOpen, (bills) => `선택한 지로 고지서 ${countAndSum(bills)}`))) return;
-  const open = findOpen();
+  const paid = payTogether(eventsOf(unpaidOf(tickedBills())));
   giroView.patch(NO_TICKS);
-  await payBills(open, `✅ 선택한 지로 고지서 ${open.length}건이 일괄 [납부완료] 처리되었습니다!`);
+  await savePaid(paid, `✅ 선택한 지로 고지서 ${paid.length}건이 일괄 [납부완료] 처리되었습니다!`);
 });
 
 export const deleteGiroBillById = giroCommand('deleteGiroBillById', async (id: string) => {

@@ -3,7 +3,7 @@ import { anEvent, TODAY } from '../../test/fixtures';
 import { aBill } from '../../test/giro';
 import { applyRows, booksOf } from '../../test/ledger';
 import { getGiroBillDetails, paidPatch } from '../books/documents/giro-bill';
-import { togglePayment } from '../books/rules/settlement/payment-badge';
+import { payTogether, togglePayment } from '../books/rules/settlement/payment-badge';
 import { announceAllRows } from '../core/data/derived';
 import { state } from '../core/state';
 import { getFilteredGbmBills, giroView, groupByIssuer, INITIAL_GIRO_VIEW } from './listing';
@@ -53,10 +53,14 @@ test('the click that pays a bill closes the earlier one it asks for again, and t
   expect(paid().sort()).toEqual([january.id, february.id].sort());
   applyRows(togglePayment(february.id));
   expect(paid()).toEqual([]);
+  applyRows(payTogether([other, february]));
+  expect(paid()).toHaveLength(3);
+  applyRows(togglePayment(february.id));
+  expect(paid()).toEqual([other.id]);
   applyRows(togglePayment(january.id));
   applyRows(togglePayment(february.id));
   applyRows(togglePayment(february.id));
-  expect(paid()).toEqual([january.id]);
+  expect(paid()).toEqual([january.id, other.id]);
 });
 
 test.each([

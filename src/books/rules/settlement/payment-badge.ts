@@ -15,7 +15,13 @@ const paidWith = (rows: readonly CalendarEvent[], id: string) =>
 /** With the earlier bills that it asks for again. */
 export function payBill(bill: CalendarEvent, day?: string): CalendarEvent[] {
   const carried = paidAlong(getGiroBillDetails(bill)).map(({ rawEvent }) => rawEvent);
-  return markBills([bill, ...paidWith(carried, bill.id)], true, day);
+  return [...markBills([bill], true, day), ...paidWith(markBills(carried, true, day), bill.id)];
+}
+
+/** Whatever only comes along opens again with the earliest of these that asks for it. They stand in the order of their days. */
+export function payTogether(bills: readonly CalendarEvent[]): CalendarEvent[] {
+  const paid = [...bills.toReversed().flatMap((bill) => payBill(bill)), ...markBills(bills, true)];
+  return [...new Map(paid.map((bill) => [bill.id, bill])).values()];
 }
 
 function toggleBill(bill: CalendarEvent, isPaid: boolean): CalendarEvent[] {
