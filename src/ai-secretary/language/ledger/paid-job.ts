@@ -1,6 +1,7 @@
 /** A job that is told together with its price and what came for it, or is still to come. */
 
 import { isOwed } from '../../../books/rules/claims/instalments';
+import { claimOn } from '../../../books/rules/ledger/ledgers';
 import { takeAppointment } from '../../../books/titles/appointment';
 import { readMoney } from '../../../books/titles/money';
 import { claimMeant } from '../../../books/titles/open-job';
@@ -83,7 +84,8 @@ export function readPartlyPaidJob(reading: Reading): ParsedIntent | undefined {
       (IS_OWED.test(text) || verbs.some((verb) => isOfMoney(verb) && verb.mood !== 'done')));
   if (!tellsOfPayment || payment.paymentStatus === 'paid') return undefined;
   // 하늘카페 간판 300만원 다음주에 준대, while just that is owed
-  if (isOwed(claimMeant(text, party.name), read.rawSupplySum)) return undefined;
+  const claim = read.isClaimed ? claimMeant(text, party.name) : claimOn(party.name);
+  if (isOwed(claim, read.rawSupplySum)) return undefined;
   // 간판 380만원에 계약했고 15일에 달기로 했어. 계약금 100만원도 들어왔어
   const toCome = findDays(text, { today: reading.today }).find(({ from }) => from > reading.today);
   const day = takeAppointment(text).day ?? toCome;
