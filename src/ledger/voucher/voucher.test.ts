@@ -239,18 +239,21 @@ test('a party set up from the form comes back with its side, VAT mode and code',
 
 test('a business number puts the VAT on top of a client’s prices, unless somebody has chosen otherwise', async () => {
   const page = await openPage({
-    clients: ['한빛상사', '금강건설'].map((client_name) => aClient({ client_name })),
+    clients: ['한빛상사', '금강건설', '새롬치과'].map((client_name) => aClient({ client_name })),
   });
-  for (const [party, chosen, total] of [
-    ['한빛상사', '', '1,100,000'],
-    ['금강건설', 'inclusive', '1,000,000'],
+  for (const [party, chosen, total, field, text] of [
+    ['한빛상사', '', '1,100,000', '#erp-p-bizno', '123-45-67890'],
+    ['금강건설', 'inclusive', '1,000,000', '#erp-p-bizno', '123-45-67890'],
+    // How he pays makes nothing dearer.
+    ['새롬치과', '', '1,000,000', '#erp-p-memo', '카드 결제 원함'],
   ] as const) {
     await run(page, 'openErpPartyModal', party);
     expect(await page.inputValue('#erp-p-vat-calc')).toBe('inclusive');
     // Chosen by hand is also what was changed and put back.
     for (const mode of chosen ? ['exclusive', chosen] : []) await page.selectOption('#erp-p-vat-calc', mode);
-    await page.fill('#erp-p-bizno', '123-45-67890');
-    expect(await page.inputValue('#erp-p-vat-calc')).toBe(chosen || 'exclusive');
+    await page.fill(field, text);
+    const mode = total === '1,100,000' ? 'exclusive' : 'inclusive';
+    expect(await page.inputValue('#erp-p-vat-calc')).toBe(mode);
     await button(page, '✅ 확인 (장부 저장)').click();
     await page.waitForSelector('#erp-p-name', { state: 'detached' });
     await run(page, 'openEventModal', null, TODAY);
