@@ -117,17 +117,20 @@ test.each([
     '거래명세표\n상호: 세광LED\n모듈 10 50,000 500,000\n공급가액 500,000\n부가세 50,000\n합계 550,000',
     550_000,
     0,
+    50_000,
   ],
-  ['세광LED 모듈 공급가액 500,000 부가세 50,000 합계 550,000', 550_000, 0],
-  ['간이영수증\n세광LED\n2027 1 5\n모듈 2개 20,000\n합계 20,000원', 20_000, 20_000],
-  ['세광LED\n모듈 4,800 8 38,400\n합계 38,400\n신한카드 38,400', 38_400, 38_400],
-])('the pasted paper "%s" is booked as its reader reads it', async (paper, total, paid) => {
+  ['세광LED 모듈 공급가액 500,000 부가세 50,000 합계 550,000', 550_000, 0, 50_000],
+  // One of its lines is free of VAT.
+  ['거래명세표\n상호: 세광LED\n공급가액 270,000\n세액 20,000\n합계 290,000', 290_000, 0, 20_000],
+  ['간이영수증\n세광LED\n2027 1 5\n모듈 2개 20,000\n합계 20,000원', 20_000, 20_000, 1_818],
+  ['세광LED\n모듈 4,800 8 38,400\n합계 38,400\n신한카드 38,400', 38_400, 38_400, 3_491],
+])('the pasted paper "%s" is booked as its reader reads it', async (paper, total, paid, vatAmount) => {
   state.clients.push(aClient({ id: 's', client_name: '세광LED', grade: 'partner' }));
   announceAllRows();
   await handleUserCommand(paper);
   await handleUserCommand('등록해줘');
   const bill = state.events.find(({ client_name }) => client_name === '세광LED');
-  expect(bill).toMatchObject({ expense_amount: total, paid_amount: paid });
+  expect(bill).toMatchObject({ expense_amount: total, paid_amount: paid, quote_data: { vatAmount } });
 });
 
 test('a pasted bill takes the place of what was noted from words at another price', async () => {

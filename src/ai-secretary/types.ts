@@ -7,6 +7,7 @@ import type { MoneyKind } from '../books/titles/money';
 import type { LessOwedVoucher } from '../books/titles/settled-debt';
 import type { Receipt } from '../books/titles/smart-title';
 import type { VatMode } from '../core/types';
+import type { VatBreakdown } from '../core/values/money';
 import type { Tone } from '../ui/classes';
 import type { SavedMemory } from './memory/memory';
 import type { AiQuoteDraft } from './quotes/draft';
@@ -287,6 +288,8 @@ export interface AiLedgerSpec {
   editedId?: string;
   /** Read from the text of a bill or a receipt. */
   hasPaper?: boolean;
+  /** Its amounts there, some of which may hold no VAT. Another amount or VAT mode takes their place. */
+  printed?: VatBreakdown;
   /** A bank's message or list has shown the money on that day. */
   isProven?: boolean;
 }

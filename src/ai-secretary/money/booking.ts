@@ -127,6 +127,7 @@ function asLedgerEntry(entry: AiLedgerSpec, isEdited: boolean): LedgerEntry {
     party: entry.vendorName,
     date: entry.date,
     amount: entry.amount,
+    ...(entry.vatMode === 'inclusive' && entry.printed && { printed: entry.printed }),
     vatMode: vatModeOf(entry),
     memo: isPayment ? memo || itemName : memo,
     payStatus: entry.paid ? 'partial' : entry.paymentStatus,

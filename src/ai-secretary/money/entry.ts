@@ -3,6 +3,7 @@
 import { resolveParty } from '../../books/party/vendors';
 import { today } from '../../core/values/dates';
 import { isRecord } from '../../core/values/json';
+import type { VatBreakdown } from '../../core/values/money';
 import { plainText } from '../../core/values/text';
 import { type PartyNames, partyCalled } from '../../korean/names/parties';
 import { DEFAULT_ITEMS } from '../language/ledger/kinds';
@@ -41,6 +42,13 @@ interface Known {
   lastVendor?: string;
 }
 
+/** The figures of a paper, as long as they are those of the entry. */
+function printedIn(figures: unknown, amount: number): VatBreakdown | undefined {
+  if (!isRecord(figures)) return undefined;
+  const [supply, vat] = [readWon(figures['supply']), readWon(figures['vat'])];
+  return supply && supply + vat === amount ? { supply, vat, total: amount } : undefined;
+}
+
 /** Nothing when the request is no record. */
 export function normalizeAiLedgerSpec(request: unknown, known: Known): CheckedEntry | undefined {
   if (!isRecord(request)) return undefined;
@@ -61,6 +69,7 @@ export function normalizeAiLedgerSpec(request: unknown, known: Known): CheckedEn
   const problem = !vendorName ? 'party' : amount ? undefined : 'amount';
   const editedId = first('editedId');
   const paid = paymentStatus === 'unpaid' ? readWon(request['paid']) : 0;
+  const printed = printedIn(request['printed'], amount);
   return {
     entryType,
     vendorName,
@@ -79,6 +88,7 @@ export function normalizeAiLedgerSpec(request: unknown, known: Known): CheckedEn
     autoExecute: request['autoExecute'] !== false && said !== '',
     ...(editedId && { editedId }),
     ...(request['hasPaper'] === true && { hasPaper: true }),
+    ...(printed && { printed }),
     ...(request['isProven'] === true && { isProven: true }),
     ...(problem && { problem }),
   };

@@ -56,6 +56,7 @@ export function orderOfPaper(text: string): ParsedIntent | undefined {
       date: doc.date,
       itemName: items[1] ? `${goods} 외 ${items.length - 1}건` : goods,
       amount: doc.totalAmount,
+      printed: { supply: doc.supplyAmount, vat: doc.vatAmount, total: doc.totalAmount },
       vatMode: doc.vatAmount ? 'inclusive' : 'none',
       paymentStatus: payStatusHint === 'unpaid' ? 'unpaid' : 'paid',
       paymentMethod: METHODS[payStatusHint],
