@@ -14,7 +14,7 @@ import {
   stored,
 } from './firm-devices';
 import { everythingOn, typeEverything, wordsOn } from './firm-things';
-import { anEvent, aUser } from './fixtures';
+import { anEvent, aUser, WORKSPACE } from './fixtures';
 import { reload } from './loading';
 import { run } from './page';
 import { startProgram } from './program';
@@ -117,6 +117,29 @@ test('whatever one firm has, the other one’s cloud, PC and lists stay as they 
   await shared.click('#app-confirm-ok');
   await shared.locator('#workspace-chip', { hasText: `${SIGNS.owner.name}님의 달력` }).waitFor();
   expect(Object.values(await wordsOn(shared, [SIGNS.word, ROOMS.word])).join('')).toBe('');
+});
+
+test.each([
+  ['keeps the lists of the calendar before it', '', [], '벽화'],
+  ['has none of a firm in which somebody has a PIN', hashPin('1111'), [], '실측/견적'],
+  ['has none beside a third one', '', ['firm-third'], '실측/견적'],
+])('a firm that was founded with an earlier version %s', async (_, pin_code, others, found) => {
+  const storeOf = (workspaceId: string, users: WorkspaceUser[]) => [
+    `zodaz_calendar_db_${workspaceId}`,
+    JSON.stringify({ saveCount: 1, workspaceId, users, events: [anEvent()] }),
+  ];
+  const code = `firm-earlier-${found.length}${others.length}`;
+  const page = await openDevice({
+    ...Object.fromEntries([
+      storeOf(WORKSPACE, [aUser({ role: 'admin', pin_code })]),
+      ...[code, ...others].map((id) => storeOf(id, [SIGNS.owner])),
+    ]),
+    zodaz_workspace_id: code,
+    zodaz_plain_keys_workspace: WORKSPACE,
+    zodaz_work_items: JSON.stringify([{ id: 'own', icon: '', name: '벽화', color: '#112233' }]),
+  });
+  await isOnline(page);
+  expect((await run<{ name: string }[]>(page, 'getWorkItems'))[0]!.name).toBe(found);
 });
 
 test.each([

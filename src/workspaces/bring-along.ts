@@ -8,14 +8,23 @@ import {
   type SupplierConfig,
 } from '../books/profile';
 import { userChanged } from '../core/app-events';
-import { firmListsRestored, readFirmList, writeFirmList } from '../core/device/firm-lists';
+import {
+  areFirstListsGiven,
+  firmListsRestored,
+  giveFirstLists,
+  readFirmList,
+  writeFirmList,
+} from '../core/device/firm-lists';
+import { ownerOfPlainKeys } from '../core/device/local-storage';
 import { FIRM_LISTS, type FirmListName } from '../core/device/stored';
 import { slot } from '../core/slot';
 import { state } from '../core/state';
 import { watchFirm } from '../core/store';
+import { readUsersOf } from '../core/store/load';
+import { workspacesHere } from '../core/store/local-copy';
 import { hasProvenFinance } from '../core/sync/transfer/owner';
+import type { WorkspaceUser } from '../core/types';
 import { canManageUsers } from '../core/user/rights';
-import { activeUsers } from '../core/user/roles';
 import { saveQuoteSupplierConfig } from '../profile/sync';
 
 interface Belongings {
@@ -25,7 +34,8 @@ interface Belongings {
 
 export const comesAlong = slot<(things: string) => Promise<boolean>>('comesAlong');
 
-export const hasPins = () => activeUsers().some(({ pin_code }) => pin_code);
+const hasPin = ({ pin_code, is_active }: WorkspaceUser) => is_active !== false && Boolean(pin_code);
+export const hasPins = () => state.users.some(hasPin);
 
 /** What the open firm has of its own. */
 function belongings(): Belongings {
@@ -35,6 +45,18 @@ function belongings(): Belongings {
     ...(isMeaningful(profile) && { profile }),
     lists: lists.filter(({ list }) => list !== undefined),
   };
+}
+
+/**
+ * A firm that was founded here with an earlier version goes on with the lists of the calendar before it, as long as this PC knows no
+ * other firm. Whoever founds or joins one now is asked.
+ */
+export async function settleFirstLists(): Promise<void> {
+  if (areFirstListsGiven()) return;
+  const first = ownerOfPlainKeys();
+  const [firm, ...others] = workspacesHere().filter((id) => id !== first);
+  const isOnlyFirm = firm && !others.length && !(await readUsersOf(first)).some(hasPin);
+  giveFirstLists(isOnlyFirm ? firm : first);
 }
 
 let waiting: (Belongings & { workspaceId: string }) | undefined;

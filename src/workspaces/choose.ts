@@ -6,6 +6,7 @@ import type { StoredKey } from '../core/device/stored';
 import { saveHostConfig } from '../core/host';
 import { state } from '../core/state';
 import { readHostHead } from '../core/store/host-copy';
+import { settleFirstLists } from './bring-along';
 import { drawCode } from './codes';
 import { keepPasscode } from './enter';
 
@@ -27,6 +28,7 @@ export async function chooseWorkspace() {
   writeLocal('zodaz_workspace_id', state.workspaceId);
   writeLocal('zodaz_workspace_name', state.workspaceName);
   claimPlainKeys(state.workspaceId);
+  await settleFirstLists().catch((error) => console.warn('[firm lists]', error));
   // The browser writes localStorage to disk late: after a power cut nobody else would know a new code.
   if (state.config.workspaceId !== state.workspaceId) {
     void saveHostConfig({ workspaceId: state.workspaceId, workspaceName: state.workspaceName });

@@ -8,6 +8,7 @@ import {
   firmListChanged,
   firmListsRestored,
   readFirmList,
+  readOwnFirmList,
   unionOfLists,
   writeFirmList,
 } from '../device/firm-lists';
@@ -53,7 +54,8 @@ function bringInStep(): void {
   for (const name of SHARED_LISTS) {
     const isOwn = ownership()[name];
     if (isOwn) continue;
-    const [here, firms] = [readFirmList(name), firmLists()[name]];
+    const firms = firmLists()[name];
+    const here = firms === undefined ? readFirmList(name) : readOwnFirmList(name);
     if (firms === undefined) {
       if (here === undefined || completeFirm !== state.workspaceId || !hasProvenFinance()) continue;
       giveToFirm(name, here);
@@ -69,7 +71,7 @@ function bringInStep(): void {
 
 function takeFromFirm(name: FirmListName): void {
   const list = firmLists()[name];
-  if (!sameValue(readFirmList(name), list)) {
+  if (!sameValue(readOwnFirmList(name), list)) {
     if (!writeFirmList(name, list)) return;
     firmListsRestored.emit();
   }

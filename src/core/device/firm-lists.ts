@@ -31,7 +31,17 @@ export const firmListChanged = emitter<FirmListName>();
 const keyOf = (name: FirmListName, workspaceId: string): StoredKey =>
   isOfFirstFirm(name) ? workspaceKey(name, workspaceId) : `${name}_${workspaceId || 'default'}`;
 
-export const readFirmList = (name: FirmListName): unknown => readLocalJson(keyOf(name, state.workspaceId));
+export const readOwnFirmList = (name: FirmListName): unknown => readLocalJson(keyOf(name, state.workspaceId));
+
+const FIRST_LISTS_OF = 'zodaz_first_lists_workspace';
+/** The lists of this PC's first calendar are this firm's too, until it has its own. */
+export const giveFirstLists = (workspaceId: string) => void writeLocal(FIRST_LISTS_OF, workspaceId);
+export const areFirstListsGiven = () => readLocal(FIRST_LISTS_OF) !== null;
+const hasFirstLists = () =>
+  ownsPlainKeys(state.workspaceId) || readLocal(FIRST_LISTS_OF) === state.workspaceId;
+
+export const readFirmList = (name: FirmListName): unknown =>
+  readOwnFirmList(name) ?? (isOfFirstFirm(name) && hasFirstLists() ? readLocalJson(name) : undefined);
 
 /** False when localStorage refuses. */
 export function writeFirmList(name: FirmListName, list: unknown): boolean {
@@ -44,8 +54,7 @@ export function writeFirmList(name: FirmListName, list: unknown): boolean {
 }
 
 /** The host's configuration has room for the lists of one firm, which is the PC's first. */
-export const firmConfig = (): Partial<AppConfig> | undefined =>
-  ownsPlainKeys(state.workspaceId) ? state.config : undefined;
+export const firmConfig = (): Partial<AppConfig> | undefined => (hasFirstLists() ? state.config : undefined);
 export async function saveFirmConfig(lists: Partial<AppConfig>): Promise<void> {
   if (firmConfig()) await saveHostConfig(lists);
 }

@@ -64,8 +64,10 @@ const PLAIN_KEYS_OF = 'zodaz_plain_keys_workspace';
 export const workspaceKey = <K extends FirstFirmKey>(key: K, workspaceId: string): K | `${K}_${string}` =>
   ownsPlainKeys(workspaceId) ? key : `${key}_${workspaceId}`;
 
+export const ownerOfPlainKeys = () => readLocal(PLAIN_KEYS_OF) ?? '';
+
 export function ownsPlainKeys(workspaceId: string): boolean {
-  const owner = readLocal(PLAIN_KEYS_OF);
+  const owner = ownerOfPlainKeys();
   return !owner || owner === workspaceId;
 }
 

@@ -34,6 +34,7 @@ const KEYS = {
   zodaz_former_workspace_id: { of: 'device' },
   zodaz_unchecked_workspace_id: { of: 'device' },
   zodaz_plain_keys_workspace: { of: 'device' },
+  zodaz_first_lists_workspace: { of: 'device' },
   zodaz_passcode_lock: { of: 'device' },
   zodaz_member_role: { of: 'device' },
   zodaz_staff_role_by_cloud: { of: 'device' },

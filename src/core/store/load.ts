@@ -4,7 +4,14 @@ import { getTexts, listKeys } from '../device/device-db';
 import { readLocal } from '../device/local-storage';
 import { takeMediaOut } from '../device/media';
 import { showToast } from '../toast';
-import { LIST_OF_TABLE, type Row, type StoreHead, type StoreSnapshot, SYNCED_TABLES } from '../types';
+import {
+  LIST_OF_TABLE,
+  type Row,
+  type StoreHead,
+  type StoreSnapshot,
+  SYNCED_TABLES,
+  type WorkspaceUser,
+} from '../types';
 import { parseJson } from '../values/json';
 import { createTracker } from './changes';
 import { readHostHead, readHostStore } from './host-copy';
@@ -48,6 +55,13 @@ async function readBrowserCopies(workspaceId: string) {
   later.sort((a, b) => saveCountOf(b) - saveCountOf(a));
   const [whole] = later.flatMap((text) => parseJson<StoreSnapshot>(text) ?? []);
   return { records, whole, isUnreadable };
+}
+
+/** The accounts of a workspace that this device has been in, without opening it. Throws when they can't be read now. */
+export async function readUsersOf(workspaceId: string): Promise<readonly WorkspaceUser[]> {
+  const { records, whole, isUnreadable } = await readBrowserCopies(workspaceId);
+  if (isUnreadable) throw new Error(NOT_READABLE);
+  return whole?.users ?? (records ? snapshotOf(records).users : undefined) ?? [];
 }
 
 async function listStoredMedia(workspaceId: string): Promise<string[]> {
