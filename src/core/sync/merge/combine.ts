@@ -27,8 +27,8 @@ const TOGETHER: Partial<Record<SyncedTable, string[][]>> = {
 /** The identity of an item in a list field. */
 const itemKey = (item: unknown): unknown => {
   if (typeof item === 'string') return pictureKey(item);
-  const { id, text } = (item ?? {}) as { id?: unknown; text?: unknown };
-  return id ?? text ?? item;
+  const { id, text, label } = (item ?? {}) as { id?: unknown; text?: unknown; label?: unknown };
+  return id ?? text ?? label ?? item;
 };
 
 /** Each side's additions, changes and removals hold; where both changed an item, the winner's does. */
@@ -110,12 +110,31 @@ function readRecord(text: unknown): Fields | undefined {
   return isRecord(value) ? value : undefined;
 }
 
+/** What two devices add to one of the firm's lists stands in it side by side. */
+function combineLists(base: unknown, winner: unknown, loser: unknown): unknown {
+  if (Array.isArray(winner)) {
+    const [before, won, lost] = [base, winner, loser].map(listOf) as Fields[][];
+    // Each device gives a new kind of work an id of its own, also where both add the same.
+    const isDoubled = ({ id, name }: Fields) =>
+      id && !before!.some((item) => item['id'] === id) && won!.some((item) => item['name'] === name);
+    const others = lost!.filter((item) => !isDoubled(Object(item)));
+    return combineItems(before!, won!, others);
+  }
+  const [before, won, lost] = [base, winner, loser].map((list) =>
+    Object.entries(Object(list)).map(([id, entry]) => ({ id, entry })),
+  );
+  return Object.fromEntries(combineItems(before!, won!, lost!).map(({ id, entry }) => [id, entry]));
+}
+
 /** Settings that are stored as one text: a new phone number must not bring the old bank account back. */
-function combineRecords(base: unknown, winner: unknown, loser: unknown): unknown {
+function combineRecords({ scope }: Fields, base: unknown, winner: unknown, loser: unknown): unknown {
   const [before, won, lost] = [base, winner, loser].map(readRecord);
   if (!before || !won || !lost) return winner;
-  const kept = Object.keys(lost).filter((key) => sameValue(before[key], won[key]));
-  return JSON.stringify({ ...won, ...Object.fromEntries(kept.map((key) => [key, lost[key]])) });
+  const combined = Object.keys(lost).map((key) => {
+    if (sameValue(before[key], won[key])) return [key, lost[key]];
+    return [key, scope === 'firm_lists' ? combineLists(before[key], won[key], lost[key]) : won[key]];
+  });
+  return JSON.stringify({ ...won, ...Object.fromEntries(combined) });
 }
 
 const TAG = /\[([^\]:]*)[^\]]*\]/g;
@@ -147,7 +166,7 @@ function combineBothChanged(key: string, row: Fields, base: unknown, winner: unk
   if (ITEM_LISTS.has(key)) return combineItems(listOf(base), listOf(winner), listOf(loser));
   if (isNote(key, row)) return combineTexts(textOf(base), textOf(winner), textOf(loser));
   if (key === 'memo') return combineMemos(textOf(base), textOf(winner), textOf(loser));
-  if (key === 'content') return combineRecords(base, winner, loser);
+  if (key === 'content') return combineRecords(row, base, winner, loser);
   if (key !== 'image_data') return winner;
   const [before, won, lost] = [base, winner, loser].map((value) => getEventImages({ image_data: value }));
   return serializeEventImages(combineItems(before!, won!, lost!));

@@ -79,6 +79,39 @@ test('of the firm’s profile each side’s change holds, field by field', () =>
   }
 });
 
+test.each([true, false])(
+  'what two devices add to the firm’s lists holds, once each (list known: %s)',
+  (isKnown) => {
+    const kind = (id: string, name = id) => ({ id, name });
+    const price = (label: string) => ({ label, name: 'sign' });
+    const lists = (ms: number, kinds: object[], steps: string[], prices: object[], fixed: object): Memo => ({
+      id: 'lists',
+      scope: 'firm_lists',
+      content: JSON.stringify({ kinds: [kind('a'), ...kinds], steps, prices, fixed }),
+      created_at: cloudAt(isKnown ? 0 : ms),
+      updated_at: cloudAt(ms),
+    });
+    const base = lists(0, [], ['survey'], [price('+A')], {});
+    const here = [kind('b'), kind('c1', 'crane')];
+    const there = [kind('d'), kind('c2', 'crane')];
+    for (const ms of [1, 3]) {
+      const own = lists(ms, here, ['survey', 'paint'], [price('+A'), price('+B')], { b: 1 });
+      const mine = {
+        ...{ ...own, _pendingSync: (NOON + ms) * 1000 },
+        ...(isKnown ? { _base: base } : { _sent: [own] }),
+      };
+      const theirs = lists(2, there, ['survey', 'key'], [price('+A'), price('+C')], { c: 1 });
+      const { kinds, steps, prices, fixed } = JSON.parse(
+        mergeRow('cal_memos', mine, theirs, undefined, true).content!,
+      );
+      expect(kinds.map(({ name }: { name: string }) => name).sort()).toEqual(['a', 'b', 'crane', 'd']);
+      expect(steps.sort()).toEqual(['key', 'paint', 'survey']);
+      expect(prices.map(({ label }: { label: string }) => label).sort()).toEqual(['+A', '+B', '+C']);
+      expect(fixed).toEqual({ b: 1, c: 1 });
+    }
+  },
+);
+
 test('of a client’s ledger settings each side’s change holds', () => {
   const client = (memo: string, ms: number): ClientRecord => ({
     id: 'client',

@@ -99,6 +99,13 @@ export function mergeRow<T extends Row>(
   return table === 'cal_users' ? withoutLapsedRight(local, merged) : merged;
 }
 
+/** The firm's lists have one id on all devices: two may have begun them before they knew of each other. */
+const isMadeTwice = (local: Row, cloud: Row) =>
+  (local as Partial<Memo>).scope === 'firm_lists' &&
+  !local._base &&
+  momentOf(local.created_at) !== momentOf(cloud.created_at) &&
+  !local._sent?.some(({ updated_at }) => momentOf(updated_at) === momentOf(cloud.updated_at));
+
 function mergeVersions<T extends Row>(
   table: SyncedTable,
   local: T | undefined,
@@ -120,15 +127,16 @@ function mergeVersions<T extends Row>(
     return sameContent(taken, cloud) ? taken : local;
   }
   if (!isPresent && theirs <= (local._base ? momentOf(local._base.updated_at) : own)) return local;
+  const mine = isMadeTwice(local, cloud) ? { ...local, _sent: undefined } : local;
   // Older than every version that this change is based on, so it contains nothing new.
-  const known = [...(local._base ? [local._base] : []), ...(local._sent ?? [])];
+  const known = [...(mine._base ? [mine._base] : []), ...(mine._sent ?? [])];
   if (known.length && known.every((version) => momentOf(version.updated_at) > theirs)) return local;
   const theirVersion = adopt(local, cloud, heldImage);
   const combined = withAllReaders(
     table,
     local,
     cloud,
-    combineVersions(table, local, theirVersion, own > theirs),
+    combineVersions(table, mine, theirVersion, own > theirs),
   );
   const isOwnEarlier = local._sent?.some((version) => momentOf(version.updated_at) === theirs);
   if (!isOwnEarlier) changesCombined.emit({ table, own: local, theirs: theirVersion, merged: combined });
