@@ -47,6 +47,8 @@ test.each([
   ['안양교회', CHURCH, 'hall'],
   ['안양교회 십자가간판 자재', CHURCH, 'sign'],
   ['안양교회 선팅', CHURCH, 'film'],
+  ['안양교회 유리문선팅 자재', CHURCH, 'film'],
+  ['안양교회 십자가 간판', CHURCH, 'sign'],
   ['십자가간판', CHURCH, 'sign'],
   ['안양식당', '안양식당', 'meal'],
   ['안양식당꺼', '안양식당', 'meal'],

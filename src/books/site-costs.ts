@@ -27,7 +27,14 @@ import {
   ledgerSideOf,
   withLedgerData,
 } from './rules/classify';
-import { costHeldInJobs, DAYS_AROUND, siteWordsOf, wordsOf, wordsOfWork } from './rules/job-costs';
+import {
+  costHeldInJobs,
+  DAYS_AROUND,
+  siteWordsOf,
+  wordsOf,
+  wordsOfWork,
+  wordsWithParts,
+} from './rules/job-costs';
 import { isPayable } from './rules/ledger/details';
 import { getEventLedgerNums, isPlanned } from './rules/ledger/event-figures';
 import { findLedgerRow, getPartyLedger, type Ledger } from './rules/ledger/ledgers';
@@ -135,7 +142,7 @@ const byWords = (a: LikelyJob, b: LikelyJob) => b.words - a.words || b.goods - a
  * no cost from one with which it has counted.
  */
 function likelyJobs(purchase: CalendarEvent, jobs: readonly CalendarEvent[]): LikelyJob[] {
-  const named = new Set(wordsOf(siteIn(purchase)));
+  const named = new Set(wordsWithParts(siteIn(purchase), purchase));
   const countIn = (words: readonly string[]) => words.filter((word) => named.has(word)).length;
   const enteredAfter = ({ job }: LikelyJob) => Math.max(0, enteredAt(job) - enteredAt(purchase));
   const isOfOtherTime = ({ days }: LikelyJob) => Number(days > DAYS_AROUND);

@@ -11,8 +11,10 @@ import { findAmounts } from '../../korean/money/amounts';
 import { findVat } from '../../korean/money/vat';
 import { withoutLegalForm } from '../../korean/names/parties';
 import { withSpacedDoors } from '../../korean/names/residents';
+import { isTooLong } from '../../korean/read-once';
+import { withSpaces } from '../../korean/spacing';
 import { wordsLeft } from '../../korean/text';
-import { isForAnyJob, isNobody } from '../../korean/trade-words';
+import { isAct, isForAnyJob, isNobody } from '../../korean/trade-words';
 import { isWordFor } from '../../korean/vocabulary';
 import { resolveParty } from '../party/vendors';
 import { sumOf, toWon } from './amounts';
@@ -91,10 +93,20 @@ const isAboutMoney = isWordFor(
   ...(['deposit', 'stage', 'rest', 'transfer', 'receive', 'means', 'came', 'pay'] as const),
   ...(['credit', 'owed', 'unpaid', 'discount'] as const),
 );
+/**
+ * Also the goods in words without a space between them: "돌출간판제작 자재" is for the job "돌출간판 제작". What is done with them stays
+ * out, for many a job is called 제작.
+ */
+export function wordsWithParts(text: string, { start_date, client_name }: CalendarEvent): string[] {
+  const spaced = isTooLong(text) ? '' : withSpaces(text, start_date, client_name ? [client_name] : []);
+  const parts = wordsOf(spaced).filter((word) => !isAct(word));
+  return [...new Set([...wordsOf(text), ...parts])];
+}
+
 /** The words of a title without those about its price: "간판 180만원 (부가세 별도) 계약금 이체" has the one 간판. */
-export const wordsOfWork = perEvent(({ title }): readonly string[] => {
-  const order = orderInMessage(titleWithoutTag(title));
-  const words = wordsOf(wordsLeft(order, [...findVat(order), ...findAmounts(order)]));
+export const wordsOfWork = perEvent((event): readonly string[] => {
+  const order = orderInMessage(titleWithoutTag(event.title));
+  const words = wordsWithParts(wordsLeft(order, [...findVat(order), ...findAmounts(order)]), event);
   return words.filter((word) => !isAboutMoney(word));
 });
 
