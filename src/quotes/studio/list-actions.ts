@@ -16,7 +16,7 @@ import { sumOf } from '../../books/rules/amounts';
 import { isUnpricedAgain } from '../../books/rules/classify';
 import { invoiceToCorrect } from '../../books/rules/issued-papers';
 import { holderOfProof, settledAs } from '../../books/rules/ledger/details';
-import { getEventLedgerNums, isPlanned } from '../../books/rules/ledger/event-figures';
+import { collectionOf, getEventLedgerNums, isPlanned } from '../../books/rules/ledger/event-figures';
 import { setPaymentByHand } from '../../books/rules/settlement/booking';
 import { provesPayment } from '../../books/rules/settlement/payment';
 import { auditOfMark } from '../../books/rules/settlement/replaced-payment';
@@ -214,7 +214,7 @@ export const settleSelectedFromQsm = studioCommand('settleSelectedFromQsm', asyn
   if (!openJobs().length) return showToast('선택한 내역은 이미 모두 수금완료 상태입니다.', 'info');
   const text = () => {
     const jobs = openJobs();
-    const sum = formatWon(sumOf(jobs, (event) => getEventLedgerNums(event).remaining));
+    const sum = formatWon(sumOf(jobs, (event) => collectionOf(event).rest));
     const clients = new Set(jobs.map(({ client_name }) => client_name?.trim())).size;
     const facts = clients > 1 ? `거래처 ${clients}곳 · 총 ${sum}` : `총 ${sum}`;
     return jobs.length
