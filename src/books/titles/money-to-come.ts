@@ -79,7 +79,9 @@ export function remindsOfMoney(typed: string, said = today()): boolean {
     parties.some(({ name }) =>
       [true, false].some((isSales) => {
         const claim = claimOn(name, isSales);
-        return sums.some(({ value }) => isOwed(claim, value) || (isPart && value < claim.total));
+        // 대한아크릴 20만원 아직 못 보냄: a part of what the firm owes them, for it names nothing that was bought.
+        const isOfBill = isPart || (!isSales && isStillOpen && !/[가-힣]{2}/.test(named));
+        return sums.some(({ value }) => isOwed(claim, value) || (isOfBill && value < claim.total));
       }),
     );
   // 점심값 3만2천 아직 안 줌: owed from now on
