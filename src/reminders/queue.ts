@@ -181,18 +181,24 @@ export const retrySingleEmail = command('retrySingleEmail', async (id: string): 
   if (!ok) tellUnsent(`재전송 실패: ${error || 'SMTP 설정을 확인하세요.'}`, error);
 });
 
+const WAYS_FOR_STATEMENTS: Partial<Record<MailType, string>> = {
+  statement_auto: ' 실패한 예약 거래명세표는 [⚡ 지금 예약 점검]을 눌러 다시 보내 주세요.',
+  statement_batch: ' 일괄발송에서 실패한 거래명세표는 [메일 일괄발송]에서 다시 보내 주세요.',
+};
+/** Where the failed ones, which go out only with their PDF, are sent again. */
+function wayForStatements(): string {
+  const failed = new Set(state.emailLogs.map(({ status, mail_type }) => status === 'failed' && mail_type));
+  return Object.entries(WAYS_FOR_STATEMENTS)
+    .map(([type, way]) => (failed.has(type) ? way : ''))
+    .join('');
+}
+
 /** Gives every failed or pending reminder that still tells anything its three attempts again. */
 export async function retryAllEmails(): Promise<void> {
   const isWanted = (mail: EmailLog | undefined) =>
     mail && canRetry(mail) && mail.status !== 'sending' && !isOutdated(mail);
   const mails = getMailLog().filter(isWanted);
-  if (!mails.length) {
-    const hasFailedStatement = state.emailLogs.some(
-      (mail) => isStatementMail(mail) && mail.status === 'failed',
-    );
-    const statements = ' 실패한 거래명세표는 [메일 일괄발송]에서 다시 보내 주세요.';
-    showToast(`재전송할 실패/대기 메일이 없습니다.${hasFailedStatement ? statements : ''}`, 'info');
-  }
+  if (!mails.length) showToast(`재전송할 실패/대기 메일이 없습니다.${wayForStatements()}`, 'info');
   const errors: (string | undefined)[] = [];
   for (const mail of mails) {
     if (!isWanted(findRow(MAILS, mail.id))) continue;

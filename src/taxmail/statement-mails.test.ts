@@ -316,7 +316,7 @@ test('a failing rule tries three times, then once a day, and tells of it; what m
   await run(page, 'switchTab', 'email');
   const before = (await recipientsOf(page)).length;
   await page.click('#btn-retry-failed-all');
-  await says(page, '재전송할 실패/대기 메일이 없습니다.');
+  await says(page, '재전송할 실패/대기 메일이 없습니다. 실패한 예약 거래명세표는 [⚡ 지금 예약 점검]');
   await checkUntil(page, () => recipientsOf(page)).toHaveLength(before);
   await expect
     .poll(async () => {
