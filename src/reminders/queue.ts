@@ -5,7 +5,7 @@ import { addRow, findRow } from '../core/data/rows';
 import { readLocalJson, writeLocal } from '../core/device/local-storage';
 import { isDesktop } from '../core/host';
 import { state } from '../core/state';
-import { showNews, showToast } from '../core/toast';
+import { showNews, showToast, type ToastKind } from '../core/toast';
 import type { EmailLog } from '../core/types';
 import { activeUsers } from '../core/user/roles';
 import { today } from '../core/values/dates';
@@ -88,11 +88,11 @@ const BY_ITSELF: Partial<Record<MailType, string>> = {
 const TOLD = 'zodaz_reminder_mails_told';
 
 /** The first of a day stands for all: each member gets one each morning, and one before each job. */
-function tellOfFirstToday(name: string): void {
+function tellOfFirstToday(topic: string, message: string, kind: ToastKind): void {
   const told = readLocalJson<Record<string, string>>(TOLD) ?? {};
-  if (told[name] === today()) return;
-  writeLocal(TOLD, JSON.stringify({ ...told, [name]: today() }));
-  showNews(`mail ${name}`, `✉️ 오늘의 ${name} 메일을 보냈습니다.`, 'success');
+  if (told[topic] === today()) return;
+  writeLocal(TOLD, JSON.stringify({ ...told, [topic]: today() }));
+  showNews(`mail ${topic}`, message, kind);
 }
 
 /** `attemptsBefore` is given where a user asked for the mail, and waits for the answer. */
@@ -109,11 +109,11 @@ async function send(claimed: EmailLog, update: UpdateMail, attemptsBefore?: numb
   const begun = { subject, body_html, status: 'sending', attempt_count: attempts + 1 } as const;
   const mail = { ...claimed, ...begun };
   await update(begun);
+  const name = attemptsBefore === undefined && BY_ITSELF[mail.mail_type as MailType];
   const answer = await answerOf(() => transmit(mail));
   if (answer.ok) {
     const about = isDesktop() ? `: ${visibleSubject(mail)}` : '';
-    const name = attemptsBefore === undefined && BY_ITSELF[mail.mail_type as MailType];
-    if (name) tellOfFirstToday(name);
+    if (name) tellOfFirstToday(name, `✉️ 오늘의 ${name} 메일을 보냈습니다.`, 'success');
     else showToast(`✉️ [${mail.recipient_name}] 메일 발송 완료${about}`, 'success');
     await update(acceptedFields());
     return { ok: true };
@@ -126,6 +126,14 @@ async function send(claimed: EmailLog, update: UpdateMail, attemptsBefore?: numb
   // Whoever tests the account reads the answer at once; a later copy would tell nothing.
   const isRepeated = mail.mail_type !== 'manual_test' && hasAttemptsLeft({ ...mail, ...refused });
   await update({ ...refused, status: isRepeated ? 'pending' : 'failed' });
+  if (name && !isRepeated) {
+    const advice = '[환경·메일 설정]에서 메일 계정을 확인해 주세요.';
+    tellOfFirstToday(
+      'failed',
+      `✉️ ${name} 메일을 보내지 못했습니다. ${advice} (${refused.last_error})`,
+      'error',
+    );
+  }
   return { ok: false, error: refused.last_error };
 }
 

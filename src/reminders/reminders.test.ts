@@ -243,6 +243,9 @@ test('a refused mail is tried after one and five minutes, and then only by hand'
   ] as const) {
     await tickAt(page, time);
     expect(await statesOn(page), time).toEqual([expected]);
+    // Nobody watches the log.
+    const isTold = (await toastsOn(page)).some((text) => text.includes('브리핑 메일을 보내지 못했습니다'));
+    expect(isTold, time).toBe(expected === 'failed 3');
   }
   await run(page, 'switchTab', 'email');
   await page.click('#email-logs-tbody :text("재전송")');
