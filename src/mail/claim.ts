@@ -11,6 +11,10 @@ import { attemptsOf, isSuperfluous, MAILS, retryTimeAfter } from './log';
 
 const UNCONFIRMED = ' (메일이 이미 전달되었을 수 있어 자동으로 다시 보내지 않습니다)';
 
+/** It was handed over, and the line broke before the answer. */
+export const mayHaveArrived = (mail: EmailLog | undefined) =>
+  mail?.status === 'failed' && Boolean(mail.last_error?.endsWith(UNCONFIRMED));
+
 const running = new Set<string>();
 
 export const isBeingSentHere = (id: string) => running.has(id);

@@ -376,6 +376,22 @@ test('the confirmation is put off for an hour, sends the ticked rows, and offers
   expect((await rulesOn(page)).every(({ lastSentPeriodKey }) => lastSentPeriodKey === '2026-03')).toBe(true);
 });
 
+test('what may have arrived is offered again without a tick, and says why', async () => {
+  const page = await openOffice(
+    [{ sendMode: 'confirm' }, { vendorName: 'A/B<상사>', email: 'ab@firm.kr', sendMode: 'confirm' }],
+    { 'cafe@sky.kr': { error: '시간 초과', maybeSent: true }, 'ab@firm.kr': { error: '535' } },
+  );
+  const dialog = page.locator('#psm-due-confirm-modal');
+  const shown = () => checkUntil(page, () => dialog.textContent());
+  await shown().toContain('(2건)');
+  await dialog.getByRole('button', { name: '🚀 선택 항목 지금 발송' }).click();
+  await expect.poll(() => toastsOn(page)).toContainEqual(expect.stringContaining('실패 2건'));
+  await page.clock.fastForward(24 * 60 * MINUTE);
+  await shown().toContain('이미 전달되었을 수 있습니다');
+  const isTicked = (name: string) => dialog.getByRole('row', { name }).getByRole('checkbox').isChecked();
+  expect([await isTicked('하늘카페'), await isTicked('A/B<상사>')]).toEqual([false, true]);
+});
+
 test('the manager asks about a typo before it saves, and a send by hand marks no slot', async () => {
   const page = await openOffice([]);
   const manager = page.locator('#psm-auto-schedule-modal');

@@ -5,12 +5,14 @@ import { watchFirm } from '../../core/store';
 import { showToast } from '../../core/toast';
 import { parseJson } from '../../core/values/json';
 import { pause } from '../../core/values/pause';
+import { mayHaveArrived } from '../../mail/claim';
+import { mailOfKey } from '../../mail/log';
 import { closeModal, isModalOpen, observable, showModal } from '../../ui';
 import { PAUSE_BETWEEN_MAILS_MS } from '../mail/statement-mail';
 import { buildVendorStatementSnapshotForRule, dispatchScheduledStatementRule, wasMailed } from './dispatch';
 import { slotDone } from './rule';
 import { loadPsmAutoSchedules, rulesChanged, savePsmAutoSchedules } from './store';
-import type { DueStatementItem, RuleSlot } from './timetable';
+import { type DueStatementItem, mailKeyOf, type RuleSlot } from './timetable';
 
 export const DUE_MODAL = 'psm-due-confirm-modal';
 const SNOOZE_KEY = 'psm_auto_stmt_snooze_v1';
@@ -19,6 +21,8 @@ const SNOOZE_MS = 3_600_000;
 export interface DueRow extends DueStatementItem {
   id: string;
   snapshot: ReturnType<typeof buildVendorStatementSnapshotForRule>;
+  /** An attempt of it has ended without an answer. */
+  mayHaveArrived: boolean;
 }
 
 /** `progress` is empty unless the ticked rows are being sent. */
@@ -41,6 +45,7 @@ const rowOf = (item: DueStatementItem): DueRow => ({
   ...item,
   id: item.rule.id,
   snapshot: buildVendorStatementSnapshotForRule(item.rule, item.periodInfo),
+  mayHaveArrived: mayHaveArrived(mailOfKey(mailKeyOf(item))),
 });
 
 /** It may stand open for hours, and sends to the addresses and by the rules that it shows. */
@@ -62,7 +67,8 @@ rowsChanged.on(refreshDueRows);
 export function openPsmDueConfirmModal(items: readonly DueStatementItem[]): void {
   if (!items.length || isDueDialogBusy()) return;
   const rows = items.map(rowOf);
-  dueDialog.patch({ rows, ticked: new Set(rows.flatMap(({ id, snapshot }) => (snapshot.isZero ? [] : id))) });
+  const isUnticked = (row: DueRow) => row.snapshot.isZero || row.mayHaveArrived;
+  dueDialog.patch({ rows, ticked: new Set(rows.flatMap((row) => (isUnticked(row) ? [] : row.id))) });
   showModal(DUE_MODAL);
 }
 

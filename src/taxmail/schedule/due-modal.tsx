@@ -25,7 +25,7 @@ const COLUMNS: Column<DueRow>[] = [
     header: '거래처 · 보낼 문서',
     card: 'title',
     wrap: true,
-    cell: ({ rule, periodInfo, isMissed, triggerYmd, snapshot }) => (
+    cell: ({ rule, periodInfo, isMissed, triggerYmd, snapshot, mayHaveArrived }) => (
       <>
         <b>{rule.vendorName}</b>{' '}
         <Badge tone={isMissed ? 'warn' : 'success'}>
@@ -42,6 +42,11 @@ const COLUMNS: Column<DueRow>[] = [
           )}
           {snapshot.isZero && <b class="tone-warn"> · (거래/잔액 0원)</b>}
         </small>
+        {mayHaveArrived && (
+          <small class="tone-warn">
+            보내는 중에 연결이 끊겨 이미 전달되었을 수 있습니다. 거래처가 받지 못했으면 체크해 주세요.
+          </small>
+        )}
         <SideQuestion rule={rule} />
       </>
     ),
