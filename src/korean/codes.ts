@@ -20,7 +20,8 @@ export interface Code extends Span<'code'> {
   code: CodeKind;
 }
 
-const LABEL_GAP = String.raw`\s*(?:번호|NO\.?)?\s*[:：.=#*]?\s*`;
+const LABEL_END = String.raw`(?:\s*(?:번호|NO\.?))?(?:\s*[:：.=#*])?`;
+const LABEL_GAP = String.raw`${LABEL_END}\s*`;
 /** 천원마트, 5,000원국밥. Apart from its shop only at the beginning, where a price rarely stands: 만원 김밥집 간판. */
 const SHOP = `(?:${FIRM_KIND}|할인점|샵|숍|뷔페)집?(?![가-힣]*[값비])`;
 const SMALL_SUM = String.raw`(?:[일이삼사오육칠팔구\d]?[백천]|만|\d{3,4}|\d,\d{3}|10,?000)원`;
@@ -50,7 +51,7 @@ const FORMS: [CodeKind, string][] = [
   ['phone', String.raw`(?:\((?=0\d{1,3}\)))?(?:0|\+82[\s-]*)\d{1,3}[\s.)–-]*\d{3,4}[\s.–-]*\d{4}`],
   ['phone', String.raw`1[568]\d\d-\d{4}`],
   // 국민 123456-78-901234, 계좌 123456789012
-  ['account', String.raw`(?:${BANK}|계좌${LABEL_GAP})\s*[:：]?\s*(?:\d+(?:-\d+){1,4}|\d{10,16})`],
+  ['account', String.raw`(?:${BANK}|계좌${LABEL_END})(?:\s*[:：])?\s*(?:\d+(?:-\d+){1,4}|\d{10,16})`],
   // RAL 9016, 팬톤 186C, 5000K
   ['other', String.raw`(?:RAL|PANTONE|팬톤|DIC|NCS|먼셀|색상|컬러)${LABEL_GAP}[\w-]*\d[\w-]*`],
   ['other', String.raw`\d,?\d{3}\s?(?:K|켈빈)`],

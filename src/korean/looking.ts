@@ -31,7 +31,7 @@ export const IN_PAST = `(?:[${PAST}]|[앗엇햇](?=[어음다네지고는나니�
  * 달았고, 끝냈어: a clause ends there, and the day of the next one has a verb of its own. 왔다식당 is a name.
  */
 const PAST_WORD = new RegExp(
-  `(?![^\\s${UNDERSTOOD}]*${FIRM_KIND}(?![가-힣]))[^\\s${UNDERSTOOD}]*${IN_PAST}(?!으면)[^\\s${UNDERSTOOD}]*`,
+  `(?=[^\\s${UNDERSTOOD}]*${IN_PAST})(?![^\\s${UNDERSTOOD}]*${FIRM_KIND}(?![가-힣]))[^\\s${UNDERSTOOD}]*${IN_PAST}(?!으면)[^\\s${UNDERSTOOD}]*`,
 );
 const IS_TOLD = new RegExp(`${PAST_WORD.source}$`);
 const NAMES_DEADLINE = /(?:납기|기한|마감|만기)일?[은:]?\s*$/;

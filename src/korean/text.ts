@@ -45,6 +45,12 @@ export const oneOf = (words: string) =>
     .sort((a, b) => b.length - a.length)
     .join('|')})`;
 
+/**
+ * A part of a pattern that is matched in one way only (an atomic group). Where it is repeated and ends with its word, a text that doesn't fit is
+ * refused at once, and not after all ways to part its words. There may be one in a pattern.
+ */
+export const atomic = (part: string) => `(?=(?<atom>${part}))\\k<atom>`;
+
 /** What is tacked onto a sum or a number of things: 30만원에, 3장만, 2개씩, 만원씩이요. */
 const PARTICLES = `(?:씩)?${oneOf(`
   에 에요 예요 에서 으로 로 은 는 이 가 을 를 도 만 의 이고 이랑 랑 하고 과 와 이나 나 까지 까지만 부터 씩 정도 쯤 가량 안팎

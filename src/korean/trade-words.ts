@@ -93,8 +93,8 @@ export const paysTradesman = (text: string): boolean =>
 /** Where a sign hangs, or a room is done up. "화장실 표지판" is one thing, and no sign for a firm of that name. */
 const PLACE = new RegExp(`^${wordsFor('place')}(?:용|쪽)?$`);
 export const isPlace = (word: string) => PLACE.test(word);
-/** 주방, 현장사무실 */
-export const ARE_PLACES = new RegExp(`^${wordsFor('place')}+$`);
+/** 주방, 현장사무실. In a longer text, there are too many ways to part it. */
+export const ARE_PLACES = new RegExp(`^(?=.{1,30}$)${wordsFor('place')}+$`);
 
 const MAKER = new RegExp(`^([가-힣]{2,})(?:출력|인쇄|실사|현수막|채널|잔넬|${wordsFor('craft')})$`);
 /** 대한출력, 대한현수막 and 한빛도배 work for other firms; 현수막출력, 전면채널 and 욕실도배 are work. */

@@ -18,9 +18,10 @@ const TOPIC = new RegExp(
   `^${namesOf('jobs', 'owed', 'payable', 'sums', 'profit')}[은는]요?(?:\\s*(?:얼마|어때|뭐)\\S*)?[?.!~]*$`,
 );
 
+const BESIDE_REST = '(?:(?:이제|지금|아직|여기|총|돈|다|전부|통장에)\\s*)*';
 /** 얼마 남았죠?, 잔금 얼마예요?, 돈 다 줬나, asked before a customer: the firm's figures would show him what others owe. */
 const ASKS_FOR_REST = new RegExp(
-  `^(?:(?:이제|지금|아직|여기|총|돈|다|전부|통장에|${namesOf('owed', 'payable')}[은는이가]?)\\s*)*(?:${wordsFor('rest')}|남은\\s*(?:돈|금액)|얼마나?\\s*(?:더\\s*)?(?:남|[받주줘드내보])|(?:입금|수금|결제|완납|정산|들어왔|[줬냈받]|보냈)\\S*$)`,
+  `^${BESIDE_REST}(?:${namesOf('owed', 'payable')}[은는이가]?\\s*${BESIDE_REST}){0,2}(?:${wordsFor('rest')}|남은\\s*(?:돈|금액)|얼마나?\\s*(?:더\\s*)?(?:남|[받주줘드내보])|(?:입금|수금|결제|완납|정산|들어왔|[줬냈받]|보냈)\\S*$)`,
 );
 
 /** The last question with its day or party changed; nothing where it isn't clear what takes whose place. */
@@ -74,7 +75,7 @@ export function completeQuestion(said: string, asked: string, around: Surroundin
 
 /** Nothing in them may be about somebody else: 김씨 언제 오지, 문구점에 전화하기 */
 const OF_PARTY = [
-  /^(?:사장님?\s*)?(?:전화\s?번호|전번|폰\s?번호|번호|핸드폰|휴대폰|연락처|이?메일(?:\s?주소)?|주소|위치|담당자|사업자\s?번호)[은는이가도]?(?:\s*(?:좀|뭐|몇|어디|누구|알려)\S*)*[?.!~]*$/,
+  /^(?:사장님?\s*)?(?:전화\s?번호|전번|폰\s?번호|번호|핸드폰|휴대폰|연락처|이?메일(?:\s?주소)?|주소|위치|담당자|사업자\s?번호)[은는이가도]?(?:\s*(?:좀|뭐|몇|어디|누구|알려)\S*(?!\S))*[?.!~]*$/,
   /^(?:언제|몇\s?시|며칠|마지막|지난번|저번)/,
   /^누가\s*(?:가|와|오|하|나가)\S*[?.!~]*$/,
 ];

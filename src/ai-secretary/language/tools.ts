@@ -1,4 +1,5 @@
 /** The program's windows by what the staff call them, where they say nothing else: 설명서 열어줘, 사이즈 재는 거 어디 있어. */
+import { atomic } from '../../korean/text';
 import { intent, type ParsedIntent, sayOnly } from '../intent';
 import type { ScreenKey } from '../types';
 import { isTask, type Rule } from './questions/rule';
@@ -60,9 +61,10 @@ const TOOLS: readonly (readonly [answer: ParsedIntent, names: string])[] = [
   ],
 ];
 /** Beside the name, these say only that it is wanted: 좀 열어줘, 어디 있어, 몇 개 들어가, 크게 해줘. */
-const WANTED = String.raw`(?:[은는을를이가도로]|PDF로?|[\s.,?!~]|(?:좀|거|것|곳|데|법|창|화면|메뉴|어디(?:\s?있[가-힣]+)?|어떻게(?:\s?해[가-힣]*)?|언제(?:까지)?|몇\s?개|얼마나?|크게|작게|어둡게|밝게|까지)(?:[은는를을야에]|예요|이야)?(?![가-힣])|(?:열|띄[우워]|보[여내]|켜|찾|알려|만들|뽑|떠|받아|남겨|해|하[고는자]?|바꾸?|바꿔|변경|공유|인쇄|출력|프린트|계산|확인|들어가|필요|잊|있|써|쓰|복원|되돌|복구|잠[가궈그]|짜|보내|넣)[가-힣]{0,4}|줘\S*|주세요|싶어\S*)`;
+const WANTED = String.raw`(?:[은는을를이가도로]|PDF로?|(?:좀|거|것|곳|데|법|창|화면|메뉴|어디(?:\s?있[가-힣]+)?|어떻게(?:\s?해[가-힣]*)?|언제(?:까지)?|몇\s?개|얼마나?|크게|작게|어둡게|밝게|까지)(?:[은는를을야에]|예요|이야)?(?![가-힣])|(?:열|띄[우워]|보[여내]|켜|찾|알려|만들|뽑|떠|받아|남겨|해|하[고는자]?|바꾸?|바꿔|변경|공유|인쇄|출력|프린트|계산|확인|들어가|필요|잊|있|써|쓰|복원|되돌|복구|잠[가궈그]|짜|보내|넣)[가-힣]{0,4}|줘\S*|주세요|싶어\S*)`;
+const ONLY_WANTED = String.raw`(?:[\s.,?!~]|${atomic(`${WANTED}{1,4}(?![^\\s.,?!~])`)})*`;
 const PATTERNS = TOOLS.map(
-  ([answer, names]) => [answer, new RegExp(`^(?:${names})${WANTED}*$`, 'i')] as const,
+  ([answer, names]) => [answer, new RegExp(`^(?:${names})${ONLY_WANTED}$`, 'i')] as const,
 );
 
 export const tools: Rule = (reading) =>

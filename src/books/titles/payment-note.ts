@@ -7,7 +7,7 @@ import { DEPOSIT } from '../../korean/money/amounts';
 import { verbsInNames } from '../../korean/own-verbs';
 import { type Found, readText } from '../../korean/read';
 import { type Span, withoutOverlaps } from '../../korean/span';
-import { wordsLeft } from '../../korean/text';
+import { atomic, wordsLeft } from '../../korean/text';
 import { isOfTrade } from '../../korean/trade-words';
 import { findVerbs, type VerbSpan } from '../../korean/verbs';
 import { wordsFor } from '../../korean/vocabulary';
@@ -36,7 +36,7 @@ const MEANS = `${ISSUER}(?:${wordsFor('means', 'advanceIn')}|계좌|돈|대금|�
 const NOW = '(?:오늘|어제|그저께|그날|아까|방금|이미|바로|드디어|먼저|우선|일단|아직)';
 const ALL = '(?:전액|전부|모두|다|더|또|마저|한\\s?번에|나눠서?)';
 /** By which bank, from whom, where and when, whatever it is called: 국민은행으로, 사장님께, 현장에서, 설치후. But not 택배로. */
-const HOW = `(?!${wordsFor('hired', 'receive', 'pay')}|[받주보])(?:[가-힣A-Za-z]+(?:으?로|님이?|분이|께서?|에서|에게서?|한테서?|에|[고후])|후)(?![가-힣])`;
+const HOW = `(?<![가-힣](?=[A-Za-z]))(?!${wordsFor('hired', 'receive', 'pay')}|[받주보])(?:[가-힣A-Za-z]+(?:으?로|님이?|분이|께서?|에서|에게서?|한테서?|에|[고후])|후)(?![가-힣])`;
 /** "선금 50%", "절반": of the price, whatever it comes to. */
 const PORTION = String.raw`(?:${DEPOSIT}(?:은|으로)?\s*:?\s*)?(?<![\d.])(?:[1-9]\d?\s?(?:%|프로|퍼센트)|(?<![가-힣])(?:절반|반절?))(?:만|은|을)?(?![가-힣\d])(?:\s?${DEPOSIT}(?:은|으로)?)?`;
 const PORTIONS = new RegExp(PORTION, 'g');
@@ -67,7 +67,9 @@ const PART_BEFORE = new RegExp(
 const PART_AFTER = /^[\s,]*(?:\d+(?!\s?[일월/\d층호명개장남유])(?:\s?%)?|(?:반|절반|일부)만?(?![가-힣]))/;
 
 /** "시공하면 바로 입금"; but "물 쓰면 새는 수전 교체 8만원 입금완료" says when it leaks. */
-const UP_TO_PAYMENT = new RegExp(`^(?:[\\s,${SUM}]|${NOW}|${ALL}|${HOW}|${MEANS}|${DATE}|${DEPOSIT})*$`);
+const UP_TO_PAYMENT = new RegExp(
+  `^(?:[\\s,${SUM}]|${atomic(`(?:${NOW}|${ALL}|${HOW}|${MEANS}|${DATE}|${DEPOSIT}){1,5}(?![^\\s,${SUM}])`)})*$`,
+);
 
 const ENDS_FORMER = new RegExp(
   `^(?:[거것건]|그?중(?:에서?)?|계약|합|총)$|(?:지만|기로|분할|분납|할부)$|${IN_PAST}`,
@@ -90,7 +92,7 @@ const BEHIND_SUM = String.raw`(?<=${SUM}[\s,()/[·:-]*)`;
 const IS_BEHIND = new RegExp(`${BEHIND_SUM}$`);
 /** "사모님이 현금 주심" right behind a sum; else only what names money belongs to the verb. */
 const BEFORE_VERB = new RegExp(
-  String.raw`(?:${BEHIND_SUM}(?:(?:${NOW}|${LATER}|${HOW}|${MEANS}|${ALL}|${PORTION}|${DATE}|${BARE_PART})\s*)*|(?<![가-힣])(?:(?:${MEANS}|${ALL}|${PORTION}(?:\s?${NOW})?)\s?)+)$`,
+  String.raw`(?:${BEHIND_SUM}(?:${atomic(`(?:${BARE_PART}|${NOW}|${LATER}|${HOW}|${MEANS}|${ALL}|${PORTION}|${DATE}){1,5}(?!\\S)`)}\s*)*|(?<![가-힣])(?:(?:${MEANS}|${ALL}|${PORTION}(?:\s?${NOW})?)\s?){1,6})$`,
 );
 /** Of "시안 받음" and "자재 들어옴" no money has come. */
 const NAMES_MONEY = new RegExp(

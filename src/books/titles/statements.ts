@@ -124,7 +124,8 @@ function promiseAt(text: string, start: number, clauses: readonly number[]): Pro
   const isInParts = sums[1] && sumOf(sums, ({ value }) => value) === findAmounts(told).at(-1)?.value;
   const isToCome =
     isRest || isInParts || IS_TOPIC.test(later) || likelihood('later', later, isNamed ? KNOWN : 0) > 0.5;
-  const days = findDays(later, { today: today(), looking: isToCome ? 'ahead' : undefined });
+  if (!isToCome) return undefined;
+  const days = findDays(later, { today: today(), looking: 'ahead' });
   const [day, other] = days;
   if (!day || !days.every(({ isRough, from, to }) => isRough || from === to)) return undefined;
   // 남은 두 대는 내일 하기로 했어
@@ -176,8 +177,7 @@ function promiseAt(text: string, start: number, clauses: readonly number[]): Pro
     !IS_TOPIC.test(later) &&
     !IS_SAID.test(told) &&
     verbs.every(({ mood }) => mood === 'noun');
-  if (!isToCome || isTerm || isBehind || !(isNamed || isInParts || (isClause && (sum || short))))
-    return undefined;
+  if (isTerm || isBehind || !(isNamed || isInParts || (isClause && (sum || short)))) return undefined;
   const left = collapseSpaces(
     wordsLeft(words, verbs)
       .replace(LABEL, ' ')

@@ -213,7 +213,7 @@ const isNoItem = (line: string) =>
 const PRICE_AND_SUM = /(\d[\d,]*)\s?원?씩\s*(?:총|합)?\s*(\d[\d,]*)(?=\s?원)/;
 /** "3롤 단가 62,000원" and "3롤 개당 62,000원" leave the sum to the reader. */
 const PRICE_OF_EACH = new RegExp(
-  `(\\d+)\\s*(?:${UNITS})\\s*(?:단가|[가-힣]당|각)\\s*:?\\s*(\\d[\\d,]*)\\s*원?\\s*$`,
+  `(?<!\\d)(\\d+)\\s*(?:${UNITS})\\s*(?:단가|[가-힣]당|각)\\s*(?::\\s*)?(\\d[\\d,]*)\\s*(?:원\\s*)?$`,
 );
 /** "2 x = 54,000", between which the price wasn't read. */
 const PRICE_MISSING = /(?<!\d)(\d+)\s*[xX×*]\s*=\s*(\d[\d,]*)/;

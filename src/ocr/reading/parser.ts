@@ -239,12 +239,20 @@ const linesIn = (text: string) =>
     .map((line) => line.trim())
     .filter(Boolean);
 
+/** No two columns are farther apart, and more empty rows say no more. */
+const MOST_SPACES = 100;
+const WIDE_GAP = new RegExp(`\\s{${MOST_SPACES},}`, 'g');
+const withoutWideGaps = (text: string) =>
+  text
+    .replaceAll('\r', '')
+    .replace(WIDE_GAP, (gap) => (gap.includes('\n') ? '\n' : gap.slice(0, MOST_SPACES)));
+
 /**
  * Whose paper a file of the firm is, and who the other party is. Without a side where the paper leaves it open. Before
  * the firm's name is filled in, it is taken for the writer.
  */
 export function readWhosePaper(raw: string, context: ReadingContext) {
-  const text = collapseHangulSpaces(raw);
+  const text = collapseHangulSpaces(withoutWideGaps(raw));
   const doc = emptyDocument();
   if (isSale(text) || !context.firm.companyName) doc.docCategory = 'sales';
   readParties(doc, text, linesIn(text), context);
@@ -276,21 +284,10 @@ function returnedIn(text: string, context: ReadingContext): Partial<OcrParsedDoc
   return { returned, vendorName };
 }
 
-/** No two columns are farther apart. */
-const MOST_SPACES = 100;
-const WIDE_GAP = new RegExp(` {${MOST_SPACES},}`, 'g');
-
 /** Reads the plain text of a statement, invoice, quote, receipt or notice. Never fails: empty text, empty document. */
 export function parseKoreanReceiptText(raw: unknown, context: ReadingContext): OcrParsedDocument {
   const text = collapseHangulSpaces(
-    withoutChatHeads(
-      withoutTalk(
-        String(raw ?? '')
-          .replaceAll('\r', '')
-          .replace(WIDE_GAP, ' '.repeat(MOST_SPACES)),
-      ),
-      context,
-    ).replace(STRAY_LETTERS, ' '),
+    withoutChatHeads(withoutTalk(withoutWideGaps(String(raw ?? ''))), context).replace(STRAY_LETTERS, ' '),
   );
   const lines = linesIn(text);
 
@@ -370,7 +367,7 @@ export function parseKoreanReceiptText(raw: unknown, context: ReadingContext): O
  * an offer or an order.
  */
 export function readPastedPaper(raw: string, context: ReadingContext): OcrParsedDocument | undefined {
-  const text = collapseHangulSpaces(raw);
+  const text = collapseHangulSpaces(withoutWideGaps(raw));
   const lines = linesIn(text);
   const roles = findPrintedSums(lines).flatMap(({ role, value }) => (value > 0 ? role : []));
   const names = (...sums: typeof roles) => sums.every((sum) => roles.includes(sum));
