@@ -3,7 +3,7 @@ import { perEvent } from '../core/data/event-views';
 import { state } from '../core/state';
 import type { CalendarEvent } from '../core/types';
 import { hasFinancePermission } from '../core/user/rights';
-import { hyphenatedPhone } from '../core/values/text';
+import { holdsWords, hyphenatedPhone } from '../core/values/text';
 import { ownQuoteNumber } from './quotes/numbers';
 import { readable } from './readable';
 import { fallsOn } from './recurrence';
@@ -38,7 +38,7 @@ const searchTextOf = perEvent((event) =>
 /** `query` is already trimmed and in lower case; an empty one matches everything. */
 export const matchEventSearchQuery = (event: CalendarEvent, query: string) =>
   !query ||
-  (searchTextOf(event).includes(query) && searchTextOf(readable(event)).includes(query)) ||
+  (holdsWords(searchTextOf(event), query) && holdsWords(searchTextOf(readable(event)), query)) ||
   (Boolean(PAYMENT_WORDS[event.payment_status ?? '']?.includes(query)) && hasFinancePermission());
 
 /** What the calendar shows for a search text. The name of a kind of work finds its jobs; chosen above the calendar, no others. */

@@ -100,6 +100,14 @@ const withoutRemarksInBrackets = (work: string) =>
     remark.split(',').some((phrase) => isWork(phrase.trim())) ? typed : '',
   );
 
+/** "[긴급] 현수막", but "[거실] 도배" and "[2층] 배너" say where the work is. */
+export const withoutTags = (work: string) =>
+  work
+    .replace(/\[([^[\]]+)\]\s*/g, (typed, tag: string) =>
+      isPlace(tag) || /^\d+[층호동]/.test(tag) ? typed : '',
+    )
+    .trim();
+
 /** 사장, 김부장님, 계약금: what is said of people and money. A stage of a contract is what is billed. */
 const isOfBooks = (word: string) => (isBookWord(word) || PERSON.test(word)) && !isStage(word);
 /** 하자로, 오타로, 늘어나서, 해달래서: why it costs more or less. */
@@ -293,7 +301,7 @@ export function itemOf(
   const said = withoutClient(tidy(behind));
   const before = tidy(words.slice(part.start, price.end));
   const work = withoutClient(tidy(`${before} ${plus} ${goods ? workBehind(said) : said}`));
-  const name = withoutTalk(withoutRemarks(withoutProgress(work.replace(PRICE_LABEL, ''))));
+  const name = withoutTalk(withoutRemarks(withoutProgress(withoutTags(work).replace(PRICE_LABEL, ''))));
   const specs = sides.map(({ start, end }) => title.slice(start, end).replace(/\s/g, ''));
   return {
     name: workOr(name, specs.join(' ') || '매출 내역'),

@@ -11,7 +11,7 @@ import { eventsBy, eventsWhere, perInputs } from '../../core/data/event-views';
 import { getEventImages } from '../../core/device/images';
 import type { CalendarEvent } from '../../core/types';
 import { hasFinancePermission } from '../../core/user/rights';
-import { compareNames, hyphenatedPhone } from '../../core/values/text';
+import { compareNames, holdsWords, hyphenatedPhone } from '../../core/values/text';
 import { clientOf, newestFirst } from '../combined-document';
 
 /** The directory also changes overnight: what was planned for today is owed. */
@@ -32,7 +32,7 @@ function searchIn<T>(items: readonly T[], textsOf: (item: T) => (string | null |
     const last = steps.at(-1)!;
     if (query === last.query) return last.hits;
     last.texts ??= last.hits.map((item) => textsOf(item).join(' ').toLowerCase());
-    const isHit = last.texts.map((text) => text.includes(query) || (phone !== '' && text.includes(phone)));
+    const isHit = last.texts.map((text) => holdsWords(text, query) || (phone !== '' && text.includes(phone)));
     const keep = <V>(list: readonly V[]) => list.filter((_, at) => isHit[at]);
     steps.push(
       isHit.includes(false) ? { query, hits: keep(last.hits), texts: keep(last.texts) } : { ...last, query },

@@ -1,3 +1,5 @@
+import { holdsWords } from './text';
+
 const INITIALS = 'ㄱㄲㄴㄷㄸㄹㅁㅂㅃㅅㅆㅇㅈㅉㅊㅋㅌㅍㅎ';
 export const FIRST_SYLLABLE = 0xac00;
 const SYLLABLES_PER_INITIAL = 21 * 28;
@@ -30,7 +32,7 @@ export const getKoreanChosung = (text: string) => text.replace(/[가-힣]/g, get
 export function matchesKoreanChosungSearch(text: string, query: string): boolean {
   const haystack = text.toLowerCase();
   const needle = query.trim().toLowerCase();
-  if (haystack.includes(needle)) return true;
+  if (holdsWords(haystack, needle)) return true;
   if (!/[ㄱ-ㅎ]/.test(needle)) return false;
   const initials = getKoreanChosung(haystack);
   const wanted = needle.split('');

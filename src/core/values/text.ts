@@ -20,6 +20,19 @@ export const searchWords = (text: string, stops?: ReadonlySet<string>): string[]
     .split(/\s+/)
     .filter((word) => word.length >= 2 && !stops?.has(word));
 
+let latest = { query: '', pattern: /(?:)/ };
+/** Whether a text holds what was searched for, both in lower case. Words typed with a space also find them written together. */
+export function holdsWords(text: string, query: string): boolean {
+  if (text.includes(query)) return true;
+  if (!/\s/.test(query)) return false;
+  // A search asks for all its texts in a row.
+  if (latest.query !== query) {
+    const words = query.split(/\s+/).map((word) => word.replace(/[.*+?^${}()|[\]\\]/g, '\\$&'));
+    latest = { query, pattern: new RegExp(words.join('\\s*')) };
+  }
+  return latest.pattern.test(text);
+}
+
 /** A caller's number as phones show it, `01022223333`, with its hyphens; nothing for any other text. */
 export const hyphenatedPhone = (text: string): string =>
   /^(02|0\d\d)(\d{3,4})(\d{4})$/.exec(text)?.slice(1).join('-') ?? '';

@@ -10,6 +10,7 @@ import { getEventQuoteData } from '../../core/data/quote-data';
 import { sameValue } from '../../core/sync/merge/values';
 import type { CalendarEvent, QuoteData, QuoteItem, VatMode } from '../../core/types';
 import { formatDateYMD, instant, now, today } from '../../core/values/dates';
+import { holdsWords } from '../../core/values/text';
 import { recipientOf } from '../studio/client';
 import { quoteFieldsOf, type StudioDocument, type StudioForm } from '../studio/draft';
 import { editableRows, findLiveEvent, formOf } from '../studio/form-of';
@@ -197,5 +198,5 @@ export function matchesSearch(quote: CalendarEvent, query: string): boolean {
   const { quoteNo, quoteStage, items, memo } = vaultDataOf(quote);
   const itemTexts = items.flatMap(({ name, spec }) => [name, spec]);
   const text = [quoteNo, quote.client_name, quote.title, quoteStage, ...itemTexts, memo].join(' ');
-  return text.toLowerCase().includes(query.trim().toLowerCase());
+  return holdsWords(text.toLowerCase(), query.trim().toLowerCase());
 }

@@ -39,6 +39,15 @@ test('a job that was billed without rows is listed by its work, without the note
   expect([itemLinesOf(row!)[0]!.name, summaryName(row!)]).toEqual(['간판 교체', '간판 교체']);
 });
 
+test.each([
+  ['하늘카페 [긴급] 현수막 5만원', '[긴급] 현수막', '현수막'],
+  ['하늘카페 [탕전실] 도배 외 1건', '[탕전실] 도배', '[탕전실] 도배'],
+])('of a job "%s" the row "%s" is called "%s"', (title, name, expected) => {
+  const quote_data = { items: [{ name, qty: 1, unitPrice: 50_000 }], files: [], memo: '' };
+  booksOf(anEvent({ title, client_name: '하늘카페', amount: 50_000, payment_status: 'unpaid', quote_data }));
+  expect(itemLinesOf(getPartyLedger('하늘카페', true)[0]!)[0]!.name).toBe(expected);
+});
+
 test('rows with VAT lead to the job’s own supply, those that come to whole won stay as they are, and all keep their room', () => {
   const items = [
     { name: '[욕실] 공사', qty: 2, unitPrice: 3_850_000 },

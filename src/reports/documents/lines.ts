@@ -27,10 +27,11 @@ import { withoutReductions } from '../../books/rules/reductions';
 import { provesPayment } from '../../books/rules/settlement/payment';
 import { onInvoiceDay } from '../../books/rules/tax-periods';
 import type { EnrichedStatement, StatementDetails } from '../../books/rules/types';
+import { withoutTags } from '../../books/titles/title-items';
 import type { CalendarEvent, QuoteItem } from '../../core/types';
 import { splitVat } from '../../core/values/money';
 import { withOthers } from '../../core/values/text';
-import { findAmounts } from '../../korean/money/amounts';
+import { findAmounts, hasSum } from '../../korean/money/amounts';
 import { partNamedIn } from '../../korean/money/breakdowns';
 import { branchOf } from '../../korean/names/parties';
 import type { ErpPrintContext } from '../context';
@@ -136,13 +137,15 @@ function memoOnPaper(row: StatementDetails, memo: string): string {
 
 /**
  * A job that was billed without rows has a single one, which is called by its title: with its price and the firm's remarks.
- * Its own rows may begin with their room, as on its quote: "[거실] 도배".
+ * Its own rows may begin with their room, as on its quote: "[거실] 도배". What stands in brackets in a priced title is a remark.
  */
 function nameOnPaper(row: StatementDetails, typed: string): string {
   const name = memoOnPaper(row, typed);
   if (isLedgerDocument(row.rawEvent)) return cleanErpPrintItemName(name);
   const isTitle = name === row.title || name === titleWithoutTag(row.title);
-  return isTitle ? cleanErpPrintItemName(customerViewOf(row.rawEvent).title) : name.trim();
+  if (isTitle) return cleanErpPrintItemName(customerViewOf(row.rawEvent).title);
+  const [tag = ''] = /\[[^\]]+\]/.exec(name) ?? [];
+  return tag && row.title.includes(tag) && hasSum(row.title) ? withoutTags(name) : name.trim();
 }
 
 export function itemLinesOf(row: EnrichedStatement, nameOfNameless = row.title): ItemLine[] {
