@@ -134,6 +134,19 @@ test('a batch keeps to its ledger side, unticks what was sent and keeps what fai
   expect(await page.textContent('#pbe-summary')).toContain('선택 1곳');
 });
 
+test('a batch that was stopped says so', async () => {
+  const page = await openOffice([]);
+  await run(page, 'openPurchaseStatementManagerModal', '', 'sales');
+  await run(page, 'openPsmBatchEmailModal');
+  for (const party of ['A/B<상사>', '이월상회']) await page.getByLabel(`${party} 이메일`).fill('ab@firm.kr');
+  await page.click('#psm-batch-email-modal >> text=전체선택');
+  await page.click('#pbe-send-btn');
+  await page.click('#app-confirm-ok');
+  await page.click('#pbe-stop-btn');
+  await expect.poll(() => toastsOn(page)).toContainEqual(expect.stringMatching(/^⏹️ 발송 중지됨 — 성공 \d건/));
+  expect((await toastsOn(page)).join()).not.toContain('발송이 완료되었습니다');
+});
+
 test('nobody is asked for money that a colleague has noted as received before the batch begins', async () => {
   const page = await openOffice([]);
   await run(page, 'openPurchaseStatementManagerModal', '', 'sales');

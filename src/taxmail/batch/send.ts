@@ -192,18 +192,20 @@ async function sendToParty(
 const hasPaidMeanwhile = (choice: BatchState, party: string) =>
   isPaymentRequest(choice.docType, choice.side) && figuresOf(orderFor(choice, party)).requested <= 0;
 
-function reportBatch({ choice }: Batch, sent: number, failures: readonly string[]): void {
-  if (failures.length) {
+/** `stopped` says how far it had come when the user stopped it. */
+function reportBatch({ choice }: Batch, sent: number, failures: readonly string[], stopped: string): void {
+  if (stopped) showToast(stopped, 'warn');
+  else if (failures.length)
     showToast(`발송 완료: 성공 ${sent}건 / 실패 ${failures.length}건 (실패한 곳만 체크 유지됨)`, 'warn');
-    void showAlert(
-      `📧 일괄 발송 결과\n\n✅ 성공: ${sent}건\n❌ 실패: ${failures.length}건\n\n[실패 내역]\n${failures.join('\n')}`,
-    );
-  } else if (sent) {
+  else if (sent)
     showToast(
       `🎉 총 ${sent}곳 거래처에 ${docLabelOf(choice.docType, choice.side)} PDF 메일 발송이 완료되었습니다!`,
       'success',
     );
-  }
+  if (failures.length)
+    void showAlert(
+      `📧 일괄 발송 결과\n\n✅ 성공: ${sent}건\n❌ 실패: ${failures.length}건\n\n[실패 내역]\n${failures.join('\n')}`,
+    );
 }
 
 export async function sendBatch(session: BatchSession): Promise<void> {
@@ -240,11 +242,9 @@ export async function sendBatch(session: BatchSession): Promise<void> {
     } else failures.push(`• ${name} (${email}): ${status.detail}`);
   }
   const ending = isStopped() ? '⏹️ 발송 중지됨' : '✅ 일괄 발송 완료';
-  view.patch({
-    isSending: false,
-    progress: { text: `${ending} — 성공 ${sent}건 / 실패 ${failures.length}건`, percent: 100 },
-  });
-  reportBatch(batch, sent, failures);
+  const text = `${ending} — 성공 ${sent}건 / 실패 ${failures.length}건`;
+  view.patch({ isSending: false, progress: { text, percent: 100 } });
+  reportBatch(batch, sent, failures, isStopped() ? text : '');
 }
 
 export function stopBatch({ view }: BatchSession): void {
