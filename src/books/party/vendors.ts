@@ -22,6 +22,7 @@ const NO_PARTY = new Set(['', '미지정 고객', NO_CLIENT, NO_SUPPLIER, '매�
 /** An empty name, or one of those that are stored in place of a party. */
 export const isNoParty = (name: string) => NO_PARTY.has(name.trim());
 
+/** A quote that was only printed has told nobody yet whether its 솔밭 is 솔밭분식. */
 const isNameOpen = (event: CalendarEvent) =>
   event.payment_status === 'quote_draft' && Boolean(getEventQuoteData(event).isClientOpen);
 
