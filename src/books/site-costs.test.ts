@@ -139,6 +139,28 @@ test('the cost follows a new name, a deletion and a restore, and counts once bes
   close();
 });
 
+test.each([
+  ['안양교회 실사출력 20만원 상도동 지출', 'home'],
+  // Nobody's site.
+  ['안양교회 추가 자재 20만원 주말 지출', 'sign'],
+])('"%s", spent under the name of a customer, is a cost of %s', (title, id) => {
+  const close = open();
+  booksOf(
+    job({ id: 'sign', title: '안양교회 간판' }),
+    job({ id: 'home', title: '김영희 주말 추가 상도동 도배', client_name: '김영희' }),
+    anEvent({
+      client_name: CHURCH,
+      start_date: '2026-03-11',
+      title,
+      expense_amount: 200_000,
+      payment_status: 'expense',
+    }),
+  );
+  const costs = ['sign', 'home'].filter((key) => boughtForJob(findRow('cal_events', key)!));
+  expect(costs).toEqual([id]);
+  close();
+});
+
 test('what was spent under a name is no cost of his job once his card says that he supplies the firm', () => {
   const close = open();
   const spent = { title: '안양교회 페인트', expense_amount: 100_000, payment_status: 'expense' };

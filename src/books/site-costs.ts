@@ -9,6 +9,7 @@ import { findRow } from '../core/data/rows';
 import type { CalendarEvent } from '../core/types';
 import { addDays, daysBetween, instant, today } from '../core/values/dates';
 import { PRICE_PART } from '../korean/money/breakdowns';
+import { isAboutWork } from '../korean/names/beside-name';
 import { isForAnyJob, isOfTrade } from '../korean/trade-words';
 import { workTitle } from './customer-view';
 import { eventsOfClient, findDirectoryEntry, isOnlySupplier } from './party/directory';
@@ -200,6 +201,16 @@ function isSpentFor(customer: string, purchase: CalendarEvent): boolean {
   return isCustomer && !isNoParty(customer) && !isLedgerDocument(purchase);
 }
 
+const placesIn = perEvent((purchase) =>
+  wordsOf(siteIn(purchase)).filter((word) => !isAboutWork(word) && !nameWordsOf(purchase).has(word)),
+);
+const sitesOf = perRecord((jobs: readonly CalendarEvent[]) => new Set(jobs.flatMap(siteWordsOf)));
+/** "삼진기획 실사출력 20만원 상도동 지출": where a customer has had no job himself, he may have been paid for another one's. */
+function placesOfOthers(purchase: CalendarEvent): string[] {
+  const own = sitesOf(jobsOf(clientOf(purchase)));
+  return placesIn(purchase).filter((word) => !own.has(word));
+}
+
 interface Site {
   client: string;
   job?: CalendarEvent | undefined;
@@ -208,15 +219,18 @@ interface Site {
 function findSite(purchase: CalendarEvent): Site {
   const chosen = chosenJob(purchase);
   if (chosen) return { client: chosen.client_name ?? '', job: chosen };
-  const under = clientOf(purchase);
-  const [client = isSpentFor(under, purchase) ? under : '', ...others] = customersAt(purchase);
+  const [client, ...others] = customersAt(purchase);
   // Nobody has said how much was for whom.
   if (others.length) return { client: '' };
   if (client) return { client, job: likeliestIn(jobsOf(client))(purchase) };
-  const named = jobsNamedBy(wordsOf(siteIn(purchase)), purchase.start_date);
+  const under = clientOf(purchase);
+  const isForCustomer = isSpentFor(under, purchase);
+  const words = isForCustomer ? placesOfOthers(purchase) : wordsOf(siteIn(purchase));
+  const named = jobsNamedBy(words, purchase.start_date);
   const jobs = named.filter((job) => isNoParty(under) || !isSameParty(clientOf(job), under));
   const job = likelyJobs(purchase, jobs)[0]?.job;
-  return { client: job?.client_name ?? '', job };
+  if (job || !isForCustomer) return { client: job?.client_name ?? '', job };
+  return { client: under, job: likeliestIn(jobsOf(under))(purchase) };
 }
 
 const siteOf = perBooks(findSite);
