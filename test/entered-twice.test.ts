@@ -183,6 +183,16 @@ test.each([
 );
 
 test.each([
+  ['배너 55만원 계산서 발행', true],
+  ['배너 55만원', false],
+])('beside an open 현수막 of just that sum, "%s" is told of it: %s', (title, isNamed) => {
+  const sale = { client_name: CLIENT, amount: SUM, payment_status: 'unpaid' };
+  booksOf(anEvent({ ...sale, title: '현수막', start_date: addDays(today(), -40) }));
+  const bill = anEvent({ ...sale, title, start_date: today() });
+  expect(noteOnRepeatedBill(bill).includes('[현수막] 550,000원이 미수로 이미')).toBe(isNamed);
+});
+
+test.each([
   ['간판 공사 1500만원 계약금 500 중도금 500 잔금 500', false],
   ['간판 공사 1500만원', true],
 ])('the same sum comes again for "%s" and may be noted twice: %s', (title, isRepeated) => {

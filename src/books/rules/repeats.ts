@@ -11,6 +11,7 @@ import { isNoParty, NO_SUPPLIER, resolveParty } from '../party/vendors';
 import { quoteNumberOf } from '../quotes/numbers';
 import { restOfStages } from '../titles/contracts';
 import { methodOfPayment } from '../titles/payment-method';
+import { IS_CLAIMED } from '../titles/spending';
 import { sumOf, toWon } from './amounts';
 import { isNextPart } from './claims/instalments';
 import {
@@ -202,18 +203,24 @@ function areRivalQuotes(a: CalendarEvent, b: CalendarEvent, party: string): bool
   return Boolean(first && second) && first !== second && isOfThatTime && namesWork(a.title, party);
 }
 
-/** What the client owes for the same work: typed a second time or ordered again at the same price, or quoted at another. */
+/**
+ * What the client owes for the same work: typed a second time or ordered again at the same price, or quoted at another. Who bills a sum
+ * may mean any work of that price.
+ */
 function openBillLike(event: CalendarEvent): EnrichedStatement | undefined {
   const { id, title, client_name, amount } = event;
   const party = client_name?.trim();
   if (!party || isNoParty(party) || !toWon(amount)) return undefined;
-  return getPartyLedger(resolveParty(party).name, true).findLast(
+  const open = getPartyLedger(resolveParty(party).name, true).filter(
     (row) =>
       row.id !== id &&
       isPayable(row) &&
       row.unpaidAmount > 0 &&
-      (row.totalAmount === toWon(amount) || areRivalQuotes(row.rawEvent, event, party)) &&
-      isSameWork(row.title, title, party),
+      (row.totalAmount === toWon(amount) || areRivalQuotes(row.rawEvent, event, party)),
+  );
+  return (
+    open.findLast((row) => isSameWork(row.title, title, party)) ??
+    (IS_CLAIMED.test(title) ? open.findLast((row) => row.totalAmount === toWon(amount)) : undefined)
   );
 }
 
