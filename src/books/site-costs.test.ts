@@ -97,6 +97,25 @@ test('costs stay with the job with which they counted when another of its custom
   close();
 });
 
+test.each([
+  // Over for long, while the next one was about to begin
+  ['2026-03-01', '2026-03-16', '2026-03-14T09:00:00.000Z', 'next'],
+  ['2026-03-01', '2026-03-28', '2026-03-14T09:00:00.000Z', 'done'],
+  ['2026-03-06', '2026-03-12', '2026-03-14T09:00:00.000Z', 'done'],
+  // Typed in one sitting
+  ['2026-03-06', '2026-03-12', '2026-03-12T03:10:00.000Z', 'next'],
+])('of jobs on %s and %s, the later one entered at %s, a purchase counts with the %s one', (...row) => {
+  const close = open();
+  const [done, next, created_at, id] = row;
+  booksOf(
+    job({ id: 'done', title: '안양교회 배너', start_date: done }),
+    { ...bought(CHURCH), created_at: '2026-03-12T03:00:00.000Z' },
+    job({ id: 'next', title: '안양교회 간판', start_date: next, created_at }),
+  );
+  expect(['done', 'next'].filter((key) => boughtForJob(findRow('cal_events', key)!))).toEqual([id]);
+  close();
+});
+
 test('work that is planned or still goes on has earned nothing yet, and its costs are its own', () => {
   const close = open();
   const [sign, hall] = jobs();

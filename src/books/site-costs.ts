@@ -7,7 +7,7 @@ import { derived } from '../core/data/derived';
 import { eventsBy, perEvent, perRecord } from '../core/data/event-views';
 import { findRow } from '../core/data/rows';
 import type { CalendarEvent } from '../core/types';
-import { addDays, daysBetween, instant, today } from '../core/values/dates';
+import { addDays, daysBetween, formatDateYMD, instant, today } from '../core/values/dates';
 import { PRICE_PART } from '../korean/money/breakdowns';
 import { isAboutWork } from '../korean/names/beside-name';
 import { isForAnyJob, isOfTrade } from '../korean/trade-words';
@@ -134,32 +134,41 @@ interface LikelyJob {
 }
 
 const nameWordsOf = perEvent((job): ReadonlySet<string> => new Set(wordsOf(clientOf(job))));
-const enteredAt = perEvent(({ created_at }) => instant(created_at));
+/** As a number of days: what is typed in one sitting was entered together. */
+const enteredOn = perEvent(({ created_at }) => daysBetween('1970-01-01', formatDateYMD(instant(created_at))));
 
 const byWords = (a: LikelyJob, b: LikelyJob) => b.words - a.words || b.goods - a.goods;
 
+/** Within so many days material is bought for the work that comes, or is still noted for what is done. */
+const NEAR = 7;
+
 /**
  * Of a customer's jobs those that the field names, then those at whose time it was bought. A job that is entered later takes
- * no cost from one with which it has counted.
+ * no cost from one with which it has counted, unless that one was over and the other was about to begin.
  */
 function likelyJobs(purchase: CalendarEvent, jobs: readonly CalendarEvent[]): LikelyJob[] {
   const named = new Set(wordsWithParts(siteIn(purchase), purchase));
   const countIn = (words: readonly string[]) => words.filter((word) => named.has(word)).length;
-  const enteredAfter = ({ job }: LikelyJob) => Math.max(0, enteredAt(job) - enteredAt(purchase));
+  const day = purchase.start_date;
+  const enteredAfter = ({ job }: LikelyJob) => Math.max(0, enteredOn(job) - enteredOn(purchase));
   const isOfOtherTime = ({ days }: LikelyJob) => Number(days > DAYS_AROUND);
   const rated = jobs.map((job) => {
-    const days = daysFrom(job, purchase.start_date);
+    const days = daysFrom(job, day);
     const name = nameWordsOf(job);
     const countBeside = (words: readonly string[]) => countIn(words.filter((word) => !name.has(word)));
     const goods = days <= DAYS_AROUND ? countBeside(wordsOfWork(job)) : 0;
     return { job, words: countBeside(siteWordsOf(job)), goods, days };
   });
+  const coming = rated.filter(({ job, days }) => days <= NEAR && lastDayOf(job) >= day);
+  const givesWay = (one: LikelyJob) =>
+    Number(one.days > NEAR && one.job.start_date < day && coming.some((next) => !byWords(one, next)));
   return rated
     .filter(({ job, days }) => countIn(siteWordsOf(job)) > 0 || days <= DAYS_AROUND)
     .sort(
       (a, b) =>
         byWords(a, b) ||
         isOfOtherTime(a) - isOfOtherTime(b) ||
+        givesWay(a) - givesWay(b) ||
         enteredAfter(a) - enteredAfter(b) ||
         a.days - b.days ||
         byDay(a.job, b.job),
