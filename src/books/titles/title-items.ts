@@ -217,9 +217,12 @@ function pricedSingly(title: string, price: Amount, quantities: readonly Quantit
 
 /** "배너 10 3만원": more than 500 are a size or a model, as in "현수막 1000 2만원". */
 const MOST_UNCOUNTED = 500;
+/** 명함 | 양면 500, 전단지 | 인쇄 500 */
+const isBesideGoods = isWordFor('trait', 'act', 'appointment');
 function bareCountIn(words: string, { start, price }: PricedPart): Quantity[] {
-  const [, goods = '', digits = ''] =
-    /(\S*[^\s\d*x×-])\s+(\d{1,3})\s*,?\s*$/.exec(words.slice(start, price.start)) ?? [];
+  const [, named = '', digits = ''] =
+    /^(.*[^\s\d*x×-])\s+(\d{1,3})\s*,?\s*$/.exec(words.slice(start, price.start)) ?? [];
+  const goods = named.split(/\s+/).findLast((word) => !isBesideGoods(word)) ?? '';
   const value = Number(digits);
   if (!isSoldByPiece(goods) || value < 1 || value > MOST_UNCOUNTED) return [];
   const at = start + words.slice(start, price.start).lastIndexOf(digits);
