@@ -17,6 +17,8 @@ test.each([
   ['하늘카페 입간판 매출액 어때', undefined],
   ['푸른금강펜션이랑 김영희2 통화', undefined],
   ['34나5678 미납', undefined],
+  ['푸른금강현장 펜스', '푸른금강 현장 펜스'],
+  ['펜션현장 펜스', undefined],
 ])('%s', (typed, meant = typed) => {
   expect(withSpaces(typed, '2027-01-04', ['하늘카페', '푸른금강펜션', '김영희'])).toBe(meant);
 });

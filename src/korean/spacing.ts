@@ -2,6 +2,7 @@
 import { findDays } from './days';
 import { findAmounts } from './money/amounts';
 import { NUMERAL } from './money/numerals';
+import { withoutLegalForm } from './names/parties';
 import type { Span } from './span';
 import { findTimes } from './times';
 import { isAct, isProductWord } from './trade-words';
@@ -69,9 +70,10 @@ export function withSpaces(text: string, today: string, names: readonly string[]
   const spaced = text.replace(JOINED, (word, start: number) => {
     from += text.slice(read, start).replace(/\s/g, '').length;
     read = start;
-    // 대성현장 is the site of 대성건설.
+    // 대성현장 is the site of 대성건설, and 건설현장 of nobody.
     const owner = /^(.{2,})현장$/.exec(word)?.[1];
-    if (owner && names.some((name) => name.includes(owner))) return `${owner} 현장`;
+    if (owner && names.some((name) => withoutLegalForm(name).trimStart().startsWith(owner)))
+      return `${owner} 현장`;
     const sure = word.length > LONG ? LIKELY : SURE;
     const isApart = (at: number) => likelyApart(joined, from + at) > sure;
     const places = Array.from({ length: word.length - 1 }, (_, at) => at + 1)
