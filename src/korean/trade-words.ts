@@ -58,6 +58,9 @@ export const SHOP_OF_GOODS = '(?:안경|편의|문구|정육|음식|전문|판�
 const RETAILERS = '다이소|이마트|홈플러스|롯데마트|코스트코|쿠팡|편의점|문구점|카센터';
 /** Nobody buys there on credit. */
 export const isRetailer = (name: string) => new RegExp(`^(?:${RETAILERS})`).test(name);
+const SELLS_TO_ANYBODY = new RegExp(`^${wordsFor('retail')}|${wordsFor('retail')}(?:\\s\\S+점)?$`);
+/** 하늘카페 강남점, 카페소소, 김밥천국 */
+export const sellsToAnybody = (name: string) => SELLS_TO_ANYBODY.test(name);
 const SUPPLIER = new RegExp(
   `(?:(?:철물|철강|철재|강재|스틸|볼트|레이저|도금|절곡|건재|목재|공구|페인트|자재|타일|벽지|지물|조명|아크릴|중기)(?:점|소|상|사|상사|상회|마트|나라|백화점)?|출력소|^(?:${RETAILERS})|^${wordsFor('craft', 'hired')}(?:업체|업자|팀))$`,
 );

@@ -19,11 +19,13 @@ import {
   isRetailer,
   isStock,
   isSupply,
+  isSupplyShop,
   isTrade,
   isWorker,
   isWorkWord,
   PERSON,
   paysTradesman,
+  sellsToAnybody,
   tradesmanIn,
 } from '../../korean/trade-words';
 import { likelihood } from '../../korean/usage/usage';
@@ -153,8 +155,6 @@ function mayHaveSold(name: string, goods: string): boolean {
   return !soundsLikeCustomer(name) && !wordsIn(goods).some(isStock);
 }
 
-/** 하늘카페 강남점, 카페소소, 김밥천국 */
-const SELLS_TO_ANYBODY = new RegExp(`^${wordsFor('retail')}|${wordsFor('retail')}(?:\\s\\S+점)?$`);
 /** "한솔치과 루버 90만원": for the firm nobody spends so much at a counter. */
 const LARGE_PURCHASE = 100_000;
 /** "온누리약국 파스 8천원", "한솔치과 스케일링 2만원": no thing that signs are made of, and nothing that is built. */
@@ -162,7 +162,7 @@ function mayBeTheirs(client: string, goods: string, text: string): boolean {
   const words = goods.split(/[^\p{L}\d]+/u).filter((word) => /\p{L}/u.test(word));
   return (
     words[0] !== undefined &&
-    SELLS_TO_ANYBODY.test(client) &&
+    sellsToAnybody(client) &&
     findAmounts(text).every(({ value }) => value < LARGE_PURCHASE) &&
     !words.some((word) => isOfTrade(word) || SIGN.test(word))
   );
@@ -222,9 +222,11 @@ function newCustomerIn(text: string): string {
   return (isHisPlace || soundsLikeCustomer(name)) && !isDealer(name) && !isFirmKind(name) ? name : '';
 }
 
-/** "이준호 15만원", "카센터 12만원": without any work, whoever works here and a shop without a name are rather paid. */
+/** "이준호 15만원", "카센터 12만원": without any work, whoever works here and whoever only sells are rather paid. */
 const isPaidAlone = (name: string, goods: string) =>
-  name !== '' && !namesGoods(goods) && (isMember(name) || (isAnyShop(name) && !resolveParty(name).exists));
+  name !== '' &&
+  !namesGoods(goods) &&
+  (isMember(name) || (isAnyShop(name) && isSupplyShop(name) && !resolveParty(name).exists));
 
 /** In doubt it may be: then the user says so with a tap. */
 export function isSpentByFirm(title: TitleOfSum): boolean {

@@ -27,10 +27,11 @@ import {
   isLaid,
   isOfTrade,
   isProductOrSpecWord,
+  isRetailer,
   isSupplyShop,
+  sellsToAnybody,
 } from '../../korean/trade-words';
 import { findVerbs, isOfMoney } from '../../korean/verbs';
-import { isWages } from '../documents/carry-over';
 import { isNoParty, partyNames, resolveCanonicalVendorName } from '../party/vendors';
 import { openAtSite, openBetween, type Whose, whoseName } from '../party/whose';
 import { titleWithoutTag } from '../rules/ledger/details';
@@ -194,12 +195,14 @@ export function clientOfVisit(typed: string): TitleClient {
   }
   const name = guessNewClient(title);
   // 아침 8시 is no breakfast.
-  const matter = collapseSpaces(wordsLeft(title, appointmentIn(title).times));
+  const matter = withoutClient(collapseSpaces(wordsLeft(title, appointmentIn(title).times)), name);
+  // "강남구청 자동차세", "한솔식당 회식", but not "마포구청 주차딱지 제작"
+  const isPaid =
+    (sellsToAnybody(name) || isRetailer(name) || name.endsWith('청')) &&
+    isBill(matter) &&
+    !matter.split(' ').some(isProductOrSpecWord);
   // "철물점 자재 찾기", "카센터 엔진오일 교환", "이준호 출장": no job is done for whoever only sells, or works here.
-  const isNoClient =
-    (isAnyShop(name) && isSupplyShop(name)) ||
-    (!hasSum(title) && isBill(withoutClient(matter, name)) && !isWages(title)) ||
-    isMember(name);
+  const isNoClient = (isAnyShop(name) && isSupplyShop(name)) || (!hasSum(title) && isPaid) || isMember(name);
   return newClient(isNoClient ? '' : name);
 }
 export const visitedClientIn = (title: string): string => clientOfVisit(title).name;
