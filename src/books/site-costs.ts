@@ -4,10 +4,11 @@
  * deleted or restored later.
  */
 import { derived } from '../core/data/derived';
-import { eventsBy, perEvent, perRecord } from '../core/data/event-views';
+import { type EventList, eventsBy, perEvent, perRecord } from '../core/data/event-views';
 import { findRow } from '../core/data/rows';
 import type { CalendarEvent } from '../core/types';
 import { addDays, daysBetween, formatDateYMD, instant, today } from '../core/values/dates';
+import { groupBy } from '../core/values/groups';
 import { PRICE_PART } from '../korean/money/breakdowns';
 import { isAboutWork } from '../korean/names/beside-name';
 import { isForAnyJob, isOfTrade } from '../korean/trade-words';
@@ -45,9 +46,9 @@ import { clientsIn } from './titles/title-client';
  * Each row of a list asks about many purchases. An answer that depends on other entries and on whom the firm knows is kept until one of
  * them changes.
  */
-function perBooks<T>(read: (event: CalendarEvent) => T): (event: CalendarEvent) => T {
+function perBooks<R extends object, T>(read: (record: R) => T): (record: R) => T {
   const reader = derived(['cal_events', 'cal_clients', 'cal_users'], () => perRecord(read), today);
-  return (event) => reader()(event);
+  return (record) => reader()(record);
 }
 
 const clientOf = ({ client_name }: CalendarEvent) => client_name ?? '';
@@ -97,8 +98,10 @@ function daysFrom(job: CalendarEvent, day: string): number {
 }
 
 /** The jobs that go on around that day and are called by this word. */
-const jobsCalled = (word: string, day: string): readonly CalendarEvent[] =>
-  jobsAt(word).filter((job) => daysFrom(job, day) <= DAYS_AROUND);
+function jobsCalled(word: string, day: string): readonly CalendarEvent[] {
+  const [from, to] = [addDays(day, -DAYS_AROUND), addDays(day, DAYS_AROUND)];
+  return jobsAt(word).filter((job) => job.start_date <= to && lastDayOf(job) >= from);
+}
 
 /** "302호 김영희 타일", where two customers are called 김영희: those whose names hold most of the words. */
 function closestTo(words: readonly string[], clients: Iterable<string>): string[] {
@@ -131,6 +134,8 @@ interface LikelyJob {
   /** How many words for its work or goods, unless it was at another time: the client may have had many signs. */
   goods: number;
   days: number;
+  /** How many days after the purchase it was entered. */
+  enteredAfter: number;
 }
 
 const nameWordsOf = perEvent((job): ReadonlySet<string> => new Set(wordsOf(clientOf(job))));
@@ -150,26 +155,26 @@ function likelyJobs(purchase: CalendarEvent, jobs: readonly CalendarEvent[]): Li
   const named = new Set(wordsWithParts(siteIn(purchase), purchase));
   const countIn = (words: readonly string[]) => words.filter((word) => named.has(word)).length;
   const day = purchase.start_date;
-  const enteredAfter = ({ job }: LikelyJob) => Math.max(0, enteredOn(job) - enteredOn(purchase));
   const isOfOtherTime = ({ days }: LikelyJob) => Number(days > DAYS_AROUND);
   const rated = jobs.map((job) => {
     const days = daysFrom(job, day);
     const name = nameWordsOf(job);
     const countBeside = (words: readonly string[]) => countIn(words.filter((word) => !name.has(word)));
     const goods = days <= DAYS_AROUND ? countBeside(wordsOfWork(job)) : 0;
-    return { job, words: countBeside(siteWordsOf(job)), goods, days };
+    const enteredAfter = Math.max(0, enteredOn(job) - enteredOn(purchase));
+    return { job, words: countBeside(siteWordsOf(job)), goods, days, enteredAfter };
   });
   const coming = rated.filter(({ job, days }) => days <= NEAR && lastDayOf(job) >= day);
-  const givesWay = (one: LikelyJob) =>
-    Number(one.days > NEAR && one.job.start_date < day && coming.some((next) => !byWords(one, next)));
+  const over = rated.filter(({ job, days }) => days > NEAR && job.start_date < day);
+  const givingWay = new Set(over.filter((one) => coming.some((next) => !byWords(one, next))));
   return rated
     .filter(({ job, days }) => countIn(siteWordsOf(job)) > 0 || days <= DAYS_AROUND)
     .sort(
       (a, b) =>
         byWords(a, b) ||
         isOfOtherTime(a) - isOfOtherTime(b) ||
-        givesWay(a) - givesWay(b) ||
-        enteredAfter(a) - enteredAfter(b) ||
+        Number(givingWay.has(a)) - Number(givingWay.has(b)) ||
+        a.enteredAfter - b.enteredAfter ||
         a.days - b.days ||
         byDay(a.job, b.job),
     );
@@ -309,20 +314,11 @@ interface SiteCost {
   sum: number;
 }
 
-function costsWhere(
-  words: readonly string[],
-  isWanted: (site: Site) => boolean,
-  isInPeriod: Test,
-): SiteCost[] {
-  const purchases = new Set(words.flatMap((word) => purchasesAt(word)));
-  return [...purchases]
-    .filter((purchase) => isInPeriod(purchase) && isWanted(siteOf(purchase)))
-    .map((purchase) => ({
-      purchase,
-      // What the cost of a job holds already counts with it.
-      sum: toNumber(purchase.expense_amount) - costHeldInJobs(purchase.id),
-    }));
-}
+const asCost = (purchase: CalendarEvent): SiteCost => ({
+  purchase,
+  // What the cost of a job holds already counts with it.
+  sum: toNumber(purchase.expense_amount) - costHeldInJobs(purchase.id),
+});
 
 const total = (costs: readonly SiteCost[]) => sumOf(costs, ({ sum }) => sum);
 
@@ -332,18 +328,24 @@ export function costsOfClient(client: string, isInPeriod: Test = () => true): Si
     rawEvent.id,
     ...siteWordsOf(rawEvent),
   ]);
-  return costsWhere([client, ...wordsOf(client), ...jobs], (site) => site.client === client, isInPeriod);
+  const words = new Set([client, ...wordsOf(client), ...jobs]);
+  const purchases = [...new Set([...words].flatMap((word) => purchasesAt(word)))];
+  return purchases
+    .filter((purchase) => isInPeriod(purchase) && siteOf(purchase).client === client)
+    .map(asCost);
 }
 
 export const boughtForClient = (client: string, isInPeriod?: Test): number =>
   total(costsOfClient(client, isInPeriod));
 
-const costsOfJob = (job: CalendarEvent) =>
-  costsWhere(
-    [job.id, clientOf(job), ...wordsOf(clientOf(job)), ...siteWordsOf(job)],
-    (site) => site.job?.id === job.id,
-    () => true,
-  );
+/** The purchases with one word by the job that they count with: hundreds of rows ask for those with a client's name. */
+const countedByJob = perBooks((purchases: EventList) => groupBy(purchases, (each) => siteOf(each).job?.id));
+
+function costsOfJob(job: CalendarEvent): SiteCost[] {
+  const words = new Set([job.id, clientOf(job), ...wordsOf(clientOf(job)), ...siteWordsOf(job)]);
+  const purchases = [...words].flatMap((word) => countedByJob(purchasesAt(word)).get(job.id) ?? []);
+  return Array.from(new Set(purchases), asCost);
+}
 
 const isOnlyCost = (event: CalendarEvent) =>
   !toWon(event.amount) && toWon(event.expense_amount) > 0 && !isBookEntry(event);
@@ -424,7 +426,7 @@ export function sharedCostsOf(job: CalendarEvent): SharedCost[] {
 }
 
 /** What a job is called beside the other jobs of its customer. */
-export const workOf = perBooks((job) => workTitle(job.title, [], clientOf(job)));
+export const workOf = perBooks((job: CalendarEvent) => workTitle(job.title, [], clientOf(job)));
 
 /**
  * The purchase, given to this job. Its field names the job, also for devices that know no `siteJob`, and keeps what else

@@ -148,7 +148,7 @@ export function isSupplier(typed: string): boolean {
 
 /** The firm has sold nothing to this supplier, with whom it may not have dealt yet at all. */
 export const isOnlySupplier = (party: string): boolean =>
-  isSupplier(party) && !getPartyLedger(resolveParty(party).name, true).length;
+  !getPartyLedger(resolveParty(party).name, true).length && isSupplier(party);
 
 /** Adds up this client's events only. */
 export function findDirectoryEntry(name: string): ClientDirectoryEntry | undefined {

@@ -38,10 +38,15 @@ export function parseDay(ymd: string): Date {
   return new Date(year, month - 1, day);
 }
 
-/** Lists compare thousands of days, and a number takes far less time than a local `Date`. */
+const dayNumbers = new Map<string, number>();
+/** Days since 1970. Each is read once, for lists compare thousands of them. */
 function dayNumber(ymd: string): number {
+  const known = dayNumbers.get(ymd);
+  if (known !== undefined) return known;
   const [year = 0, month = 1, day = 1] = ymd.split('-').map(Number);
-  return Date.UTC(year, month - 1, day) / 86_400_000;
+  const number = Date.UTC(year, month - 1, day) / 86_400_000;
+  dayNumbers.set(ymd, number);
+  return number;
 }
 
 export function addDays(ymd: string, days: number): string {
