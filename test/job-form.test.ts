@@ -146,6 +146,16 @@ test.each<[string, number, number, () => void]>([
     },
   ],
   [
+    'and goes with a price that is deleted',
+    0,
+    0,
+    () => {
+      eventDraft.set({ title: '하늘카페 간판 50만원' });
+      onEventPaymentStatusChange('paid');
+      for (const amount of [50_000, 5, 0]) onAmountTyped(amount);
+    },
+  ],
+  [
     'but is a deposit from then on when "partly paid" is chosen',
     600_000,
     500_000,
@@ -251,16 +261,16 @@ test('a job with a price and a cost becomes no expense, which would drop the pri
   expect(facts()).toEqual(before);
 });
 
-test('a purchase that is made a sale stays one when a deposit is typed', async () => {
-  booksOf(aDocument('purchase', 300_000, { party: '하늘카페' }));
+test.each([
+  ['unpaid', { paidAmount: 200_000 }, 200_000],
+  ['paid', {}, 500_000],
+])('a purchase that is made a sale (%s) stays one', async (status, deposit, received) => {
+  booksOf(aDocument('purchase', 330_000, { party: '하늘카페', payStatus: 'paid' }));
   openJob(state.events[0]!.id);
-  onEventPaymentStatusChange('unpaid');
-  for (const typed of [{ expenseAmount: 0 }, { amount: 500_000 }, { paidAmount: 200_000 }])
-    eventDraft.set(typed);
+  onEventPaymentStatusChange(status);
+  for (const typed of [{ expenseAmount: 0 }, { amount: 500_000 }, deposit]) eventDraft.set(typed);
   await saveEventFromModal();
-  expect(Object.values(facts())).toMatchObject([
-    { isSales: true, billed: 500_000, received: 200_000, cost: 0 },
-  ]);
+  expect(Object.values(facts())).toMatchObject([{ isSales: true, billed: 500_000, received, cost: 0 }]);
 });
 
 test('a past price that was taken over stays when the title goes on, and goes with its work', async () => {

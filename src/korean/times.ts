@@ -2,7 +2,7 @@
 import { COUNT, NUMERAL, readNumeral } from './money/numerals';
 import { findOnce } from './read-once';
 import { findForms, form, isPeriod, type Span } from './span';
-import { withoutSpans, withPlainSigns } from './text';
+import { UNDERSTOOD, withoutSpans, withPlainSigns } from './text';
 import { wordsFor } from './vocabulary';
 
 export interface TimeSpan extends Span<'time'> {
@@ -90,12 +90,19 @@ function laterThan(from: string, to: string): string {
 }
 
 const OPEN = raw`(?:영업|운영|진료|이용|수업)\s?시간[은는]?`;
+const WEEKDAY = '[월화수목금토일](?:요일)?';
 const IS_OPEN_AT = new RegExp(raw`${OPEN}[\s:(]*$`);
 const IS_OPEN_FROM_TO = new RegExp(
-  raw`${OPEN}[^가-힣]*(?:(?:평일|변경|안내|[월화수목금토일](?:요일)?)[^가-힣]*)*$`,
+  raw`${OPEN}[^가-힣]*(?:(?:평일|주말|매일|변경|안내|${WEEKDAY}|(?<=(?:${UNDERSTOOD}|${WEEKDAY}\s?[~-])\s?)날+)[^가-힣]*)*$`,
 );
+/** 영업시간 | 월요일~금요일 | 10시~22시 */
+export const isOpenOn = (text: string, { start, end }: Pick<Span, 'start' | 'end'>) =>
+  /^\D+[~-]/.test(text.slice(start, end)) && IS_OPEN_AT.test(text.slice(0, start));
 const LONGEST_HOURS = 60;
-/** "영업시간 평일 10시~22시 토 12시~20시 스티커": when the client is open, and not when the work is done. */
+/**
+ * "영업시간 평일 10시~22시 토 12시~20시 스티커": when the client is open, and not when the work is done. A day that was understood before
+ * stands in `words` as 날: "영업시간 변경 내일 2시~4시 시공" is done at two.
+ */
 const areOpeningHours = (words: string, { start, from, to }: TimeSpan) =>
   (from === to ? IS_OPEN_AT : IS_OPEN_FROM_TO).test(words.slice(Math.max(0, start - LONGEST_HOURS), start));
 
@@ -119,6 +126,6 @@ export const findTimes = findOnce((said: string): readonly TimeSpan[] => {
       Object.assign(before, { to: laterThan(before.from, span.from), end: span.end });
     else times.push(span);
   }
-  const words = withoutSpans(text, times);
+  const words = withoutSpans(text.replaceAll(UNDERSTOOD, '날'), times);
   return times.filter((time) => !areOpeningHours(words, time));
 });

@@ -11,7 +11,7 @@ import { isBill } from '../../korean/own-costs';
 import { withoutTakenBack } from '../../korean/said-anew';
 import type { Span } from '../../korean/span';
 import { collapseSpaces, withoutSpans, wordsLeft } from '../../korean/text';
-import { findTimes, type TimeSpan } from '../../korean/times';
+import { findTimes, isOpenOn, type TimeSpan } from '../../korean/times';
 import { DAYS_IN_WORDS, isProductOrSpecWord, isWorkWord, saysHow } from '../../korean/trade-words';
 import { COUNTER } from '../../korean/units';
 import { endsClause, findVerbs, isOfMoney } from '../../korean/verbs';
@@ -108,7 +108,7 @@ export function appointmentIn(
   said = today(),
   looking?: 'ahead',
 ): { days: DaySpan[]; times: TimeSpan[] } {
-  const found = findDays(title, { today: said, looking });
+  const found = findDays(title, { today: said, looking }).filter((day) => !isOpenOn(title, day));
   // 목욜밤 10시
   const times = findTimes(withoutSpans(title, found)).filter(
     ({ start, end }) => !PART_OF_NAME.test(title.slice(start, end)),

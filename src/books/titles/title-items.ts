@@ -270,7 +270,7 @@ function rowOf({ value, per }: Amount, counted: Quantity | undefined, specs: rea
 
 const SIDES = /[*x×]|가로|세로/i;
 /** 600x900x5T stays together, in the name. */
-const HAS_THICKNESS = /^[*x×]\d/i;
+const HAS_THICKNESS = /^[*x×]\d[\d.]*\s?(?:t|mm)/i;
 /** `hidden` is what the title says besides the item. Nothing when a piece's price has no number of pieces. */
 export function itemOf(
   title: string,

@@ -86,8 +86,11 @@ function receivedByProof(
 }
 
 /** "Paid" was chosen, whatever the price has become since. */
-function stillInFull(form: EventForm, { originOf }: Given): EventForm {
-  if (!form.amount || originOf('paidAmount') !== PAID_IN_FULL) return form;
+function stillInFull(form: EventForm, { opened, originOf }: Given): EventForm {
+  if (originOf('paidAmount') !== PAID_IN_FULL) return form;
+  // What the firm has paid for a purchase is no sum that follows a price.
+  if (!form.amount)
+    return opened.paymentStatus === 'expense' ? form : { ...form, paidAmount: paidByVouchers(form.id) };
   return { ...form, paidAmount: Math.max(form.amount, paidByVouchers(form.id)), paymentStatus: 'paid' };
 }
 

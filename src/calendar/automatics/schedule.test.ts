@@ -12,6 +12,16 @@ test.each<[string, Partial<EventForm>[], string]>([
   ['a typed time keeps the day of the title', [FRIDAY, ...LATER], '03-13 16:00 ~ 03-13 17:00'],
   ['also when it was typed first', [...LATER, FRIDAY], '03-13 16:00 ~ 03-13 17:00'],
   ['a typed day keeps its hours', [FRIDAY, { startDate: '2026-03-12' }], '03-12 14:00 ~ 03-12 15:00'],
+  [
+    "the client's event days are none of the job",
+    [{ startDate: '2026-03-18' }, { title: '하늘카페 20~25일 행사 배너' }],
+    '03-18 09:00 ~ 03-18 10:00',
+  ],
+  [
+    'hours behind a day are, whatever the sign says',
+    [{ title: '하늘카페 영업시간 변경 내일 2시~4시 시트 시공' }],
+    '03-11 14:00 ~ 03-11 16:00',
+  ],
   ['all day', [FRIDAY, { allDay: true }], '03-13 all day'],
   [
     'work ends in the night',

@@ -11,13 +11,18 @@ import type { Given } from './given';
  * "22일 카페 실측 오전 10시" is on that day at ten. Whoever has opened the form from a day is only offered another one. So are days of
  * which only the user knows which is meant.
  */
-function scheduleOfTitle({ form, opened, originOf }: Given): Partial<Schedule> {
+function scheduleOfTitle({ form, opened, at, originOf }: Given): Partial<Schedule> {
   if (form.id || form.title === opened.title) return {};
-  const { day, time } = takeAppointment(form.title.replace(LEADING_TAGS, ''));
+  const read = (title: string) => takeAppointment(title.replace(LEADING_TAGS, ''));
+  const { day, time } = read(form.title);
   const isOnDay = !day || (day.from === opened.startDate && day.to === opened.endDate);
   const isOffered = !isOnDay && (day.isRough || opened.startDate !== today());
-  if (isOffered && originOf('startDate') !== 'user') return {};
-  return scheduleOf({ title: '', ...(day && { day }), ...(time && { time }) }, opened);
+  const isSet = originOf('startDate') === 'user';
+  if (isOffered && !isSet) return {};
+  // "20~25일 행사 배너" on another day that was set: the job takes as long only if the form had taken these days before.
+  const wasTaken = !isOffered && !(at.startDate && !read(at.startDate.title).day);
+  const isTaken = !isSet || wasTaken || day?.from === form.startDate;
+  return scheduleOf({ title: '', ...(isTaken && day && { day }), ...(time && { time }) }, opened);
 }
 
 type Dates = Pick<EventForm, 'endDate' | 'recurrenceDays' | 'excludedDates'>;

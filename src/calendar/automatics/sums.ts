@@ -116,8 +116,9 @@ function correctedCost({ form, opened, originOf }: Given): number {
 /** What the rows of an expense come to is what the firm pays, and so is the price of "합판 57만원". */
 export function costOf(form: EventForm, given: Given): number {
   const { title, amount, expenseAmount, paymentStatus } = form;
-  if (amount || paymentStatus !== 'expense') return expenseAmount;
-  if (expenseAmount) return correctedCost(given) || expenseAmount;
+  if (amount) return expenseAmount;
+  if (expenseAmount && given.opened.paymentStatus === 'expense') return correctedCost(given) || expenseAmount;
+  if (expenseAmount || paymentStatus !== 'expense') return expenseAmount;
   // A visit without any money may turn out to be a purchase only now.
   return ledgerSideOf(given.source) ? 0 : totalOfRows(form) || costIn(title);
 }

@@ -81,7 +81,11 @@ export const onEventPaymentStatusChange = command(
       // "Paid" by mistake: the deposit was received all the same.
       const deposit = depositBefore.get() || replacedDeposit(findRow('cal_events', id));
       eventDraft.set({ paymentStatus, paidAmount: form.paymentStatus === 'paid' ? deposit : 0 });
-    } else eventDraft.set({ paymentStatus });
+    } else {
+      eventDraft.set({ paymentStatus });
+      // A purchase that becomes a sale is paid with the price that is still to be typed.
+      if (paymentStatus === 'paid') eventDraft.set({ paidAmount }, PAID_IN_FULL);
+    }
   },
 );
 
