@@ -497,16 +497,16 @@ test('a job that is agreed for later is not in the overview yet', () => {
 });
 
 test.each([
-  ['2026-03-12', '2026-03-20', '2026-03-20'],
-  ['2026-03-12', '2026-04-05', '2026-03-31'],
-  // It is taxed once it is done.
-  ['2026-04-08', '2026-05-05', '2026-04-30'],
+  ['2026-03-12', [], '2026-03-20', '2026-03-20'],
+  ['2026-03-12', [], '2026-04-05', '2026-03-31'],
+  // It is taxed once it is done, and not with what is March's.
+  ['2026-04-08', [], '2026-05-05', '2026-04-30'],
+  ['2026-04-08', [aDocument('sales', 110_000, { date: '2026-03-12' })], '2026-05-05', '2026-03-31'],
 ])(
-  "the invoice of March's work that is over on %s is dated as that when it is made out on %s: %s",
-  (end_date, issueDate, date) => {
-    const banner = aDocument('sales', 110_000, { date: '2026-03-12' });
+  "the invoice of March's work that is over on %s, beside %j, is dated as that when it is made out on %s: %s",
+  (end_date, others, issueDate, date) => {
     const sign = { client_name: PARTY, amount: 220_000, payment_status: 'unpaid' };
-    booksOf(anEvent({ ...sign, start_date: '2026-03-02', end_date }), banner);
+    booksOf(anEvent({ ...sign, start_date: '2026-03-02', end_date }), ...others);
     const report = {
       context: contextOf({ issueDate }),
       profile: {},

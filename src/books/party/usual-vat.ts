@@ -38,18 +38,20 @@ export const vatUsages = dealsOf.keys;
 const knows = (party: string, usage: Usage) => dealsOf(keyOf(usage, party)).length > 0;
 
 /**
- * A business number comes with the first invoice. Who was billed before, at prices that held the VAT, needn't pay 10 % more
- * from then on.
+ * A business number comes with the first invoice, and a remark on how a client pays at any time. Who was billed before, at prices that
+ * held the VAT, needn't pay 10 % more from then on.
  */
+const mayBeTaxed = (party: string) => knows(party, 'net') || !knows(party, 'gross');
 export const isTaxedByNumber = (party: string, bizNo: string | undefined): boolean =>
-  Boolean(bizNo?.trim()) && (knows(party, 'net') || !knows(party, 'gross'));
+  Boolean(bizNo?.trim()) && mayBeTaxed(party);
 
 type KnownTerms = Record<'name' | 'bizNumber' | 'tradeMethod' | 'ledgerBook' | 'memo', string>;
 
 /** Who is invoiced or pays by card gets the VAT on top. A mail address says nothing: private people have one, too. */
 export const isTaxedClient = ({ name, bizNumber, tradeMethod, ledgerBook, memo }: KnownTerms): boolean =>
-  isTaxedByNumber(name, bizNumber) ||
-  TAXED_TRADE.test(tradeMethod) ||
-  CARD_BOOK.test(ledgerBook) ||
-  TAXED_MEMO.test(memo) ||
-  knows(name, 'invoiced');
+  knows(name, 'invoiced') ||
+  ((bizNumber.trim() !== '' ||
+    TAXED_TRADE.test(tradeMethod) ||
+    CARD_BOOK.test(ledgerBook) ||
+    TAXED_MEMO.test(memo)) &&
+    mayBeTaxed(name));

@@ -48,11 +48,19 @@ const numberOf = (line: Line = []) =>
 const OVERHEAD = /(?:관리비|잡비|이윤)\P{L}*$/u;
 const isOfWhole = (name: string) => isDiscount(name) || OVERHEAD.test(name);
 
+/** 원장실, VIP룸, 남자화장실, 안방욕실, 강남점: places that no list has. */
+const ROOM = /(?:실|룸|홀|욕실|화장실|베란다|데스크|카운터|본관|별관|강당|운동장|체육관|호점|[가-힣]{2}점)$/;
+const TRADE = /^(?:전기|설비|금속|창호|가구|소방|통신|냉난방|위생|사인|기타)$/;
+const isPart = (word: string) => isPlace(word) || ROOM.test(word) || TRADE.test(word);
+
 /** 거실, 욕실공사, "기존 간판 철거": no sentence. */
 function isRoomOrWork(name: string): boolean {
-  const words = name.split(/[\s()/·,]+/).filter((word) => word !== '및');
-  const isNamed = [isPlace, isWorkWord, isProductOrSpecWord].some((is) => is(words.at(-1)!));
-  return isNamed && words.every(isOfTrade);
+  const words = name
+    .replace(/^(?:[①-⑳*#•]|[A-Z][.)])\s*/, '')
+    .split(/[\s()/·,]+/)
+    .filter((word) => word && word !== '및' && !/^(?:[A-Z]|\d{1,2})$/.test(word));
+  const isNamed = [isPart, isWorkWord, isProductOrSpecWord].some((is) => is(words.at(-1) ?? ''));
+  return isNamed && words.every((word) => isPart(word) || isOfTrade(word));
 }
 
 interface Pasted {
@@ -83,8 +91,18 @@ function headingsIn({ lines, rows, isHead, isPlain }: Pasted): Heading[] {
   }
   // Above a table stand its client and its terms, unless each room has a table of its own.
   const areApart = all.some((heading) => heading.isOverTable && heading.at > firstHead);
+  // "■ 거실" may stand above the head, and "■ 안방" between the rows.
+  const isFirst = ({ at, mark, name }: Heading) => {
+    const next = all.find((heading) => heading.at > firstHead);
+    return (
+      next?.mark === mark && (mark === 'bracket' || mark === 'bullet' || isRoomOrWork(name)) && at < firstHead
+    );
+  };
   const found = all
-    .filter((heading) => isPlain || heading.at > firstHead || (heading.isOverTable && areApart))
+    .filter(
+      (heading) =>
+        isPlain || heading.at > firstHead || (heading.isOverTable && (areApart || isFirst(heading))),
+    )
     .map((heading) => {
       const isSure = !isPlain || heading.mark === 'bracket' || heading.mark === 'bullet';
       return isSure || isRoomOrWork(heading.name) ? heading : { ...heading, name: '' };

@@ -101,12 +101,13 @@ const withoutRemarksInBrackets = (work: string) =>
   );
 
 /** "[긴급] 현수막", but "[거실] 도배" and "[2층] 배너" say where the work is. */
+const TELLS_APART = /[\dA-Z]|(?:실|층|동|관|점|룸|홀|문|욕실|화장실|용|형)$/;
 export const withoutTags = (work: string) =>
   work
     .replace(/\[([^[\]]+)\]\s*/g, (typed, tag: string) =>
-      isPlace(tag) || /^\d+[층호동]/.test(tag) ? typed : '',
+      isPlace(tag) || isProductOrSpecWord(tag) || TELLS_APART.test(tag) ? typed : '',
     )
-    .trim();
+    .trim() || work;
 
 /** 사장, 김부장님, 계약금: what is said of people and money. A stage of a contract is what is billed. */
 const isOfBooks = (word: string) => (isBookWord(word) || PERSON.test(word)) && !isStage(word);

@@ -27,7 +27,7 @@ import type { CalendarEvent } from '../../core/types';
 import { holds } from '../../core/user/desk';
 import { financeCommands } from '../../core/user/rights';
 import { formatDateYMD, today } from '../../core/values/dates';
-import { compareNames, hyphenatedPhone } from '../../core/values/text';
+import { compareNames, holdsWords, hyphenatedPhone } from '../../core/values/text';
 import { shownMethod } from '../../korean/money/payment-methods';
 import { clientOf, newestFirst } from '../combined-document';
 
@@ -249,7 +249,7 @@ export const getFilteredSettlementEvents = command('getFilteredSettlementEvents'
   const { keeps } = STATUS_FILTERS.find(({ value }) => value === status)!;
   const query = search.trim().toLowerCase();
   const phone = hyphenatedPhone(query);
-  const isFound = (text: string) => text.includes(query) || (phone !== '' && text.includes(phone));
+  const isFound = (text: string) => holdsWords(text, query) || (phone !== '' && text.includes(phone));
   const { events } = inPeriod();
   const isFiltered = query !== '' || status !== 'all';
   const isListed = (event: CalendarEvent) =>

@@ -86,22 +86,9 @@ const auditOfRename = ({ formerName, name }: PartyForm) =>
 const hasOwnVatMode = ({ formerName, name }: PartyForm, typed: TypedFields) =>
   typed.has('vatCalc') || [formerName, name].some((party) => ownVatMode(party) !== undefined);
 
-/**
- * As long as nobody has chosen how prices are meant, a business number puts the VAT on top. What else is typed says how the
- * party pays, and makes nothing dearer.
- */
-export function withImpliedVatMode(form: PartyForm, typed: TypedFields): PartyForm {
-  if (hasOwnVatMode(form, typed)) return form;
-  const { role, bizNumber } = form;
-  const stored = getPartyMasterConfig(form.formerName || form.name);
-  return { ...form, vatCalc: impliedVatMode({ ...stored, role, bizNumber }) };
-}
-
-/** Empty as long as the card's other fields say the same. */
-function vatModeToStore(form: PartyForm, typed: TypedFields): string {
-  const implied = impliedVatMode({ ...form, name: form.formerName || form.name });
-  return hasOwnVatMode(form, typed) || form.vatCalc !== implied ? storedVatMode(form.vatCalc) : '';
-}
+/** As long as nobody has chosen how prices are meant, the card's other fields tell: a business number puts the VAT on top. */
+export const withImpliedVatMode = (form: PartyForm, typed: TypedFields): PartyForm =>
+  hasOwnVatMode(form, typed) ? form : { ...form, vatCalc: impliedVatMode(form) };
 
 type Card = Omit<PartyMasterConfig, 'exists' | 'name' | 'spellings'>;
 
@@ -206,7 +193,7 @@ export function saveParty(completed: PartyForm, typed = NOTHING_TYPED): SavedPar
   const tagged: Required<TaggedSettings> = {
     ...{ code, bookName, role, tradeMethod, ledgerBook, bankAccount, balanceReport, ofSite },
     spellings: spellingsOf(form),
-    vatCalc: vatModeToStore(form, typed),
+    vatCalc: hasOwnVatMode(form, typed) ? storedVatMode(form.vatCalc) : '',
     ...{ ceo: ownerOf(form, typed), bizItem: form.bizItem, mobile: form.mobile, fax: form.fax },
     category: form.bizType,
   };

@@ -240,11 +240,12 @@ test('a party set up from the form comes back with its side, VAT mode and code',
 test('a business number puts the VAT on top of a client’s prices, unless somebody has chosen otherwise', async () => {
   const page = await openPage({
     clients: ['한빛상사', '금강건설', '새롬치과'].map((client_name) => aClient({ client_name })),
+    events: booksOf(aDocument('sales', 300_000, { party: '새롬치과', vatMode: 'inclusive' })),
   });
   for (const [party, chosen, total, field, text] of [
     ['한빛상사', '', '1,100,000', '#erp-p-bizno', '123-45-67890'],
     ['금강건설', 'inclusive', '1,000,000', '#erp-p-bizno', '123-45-67890'],
-    // How he pays makes nothing dearer.
+    // How he pays makes nothing dearer for whom prices have held the VAT.
     ['새롬치과', '', '1,000,000', '#erp-p-memo', '카드 결제 원함'],
   ] as const) {
     await run(page, 'openErpPartyModal', party);

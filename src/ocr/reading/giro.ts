@@ -156,22 +156,35 @@ function findSumOfLines(text: string): number {
 }
 const FIGURE = new RegExp(`(?<![\\d,.-])${MONEY}(?![\\d,-])`, 'g');
 
+/** 11월분, 2026.11, 1개월 */
+const MONTHS = '(?:20\\d\\d\\s?[년./-]\\s?)?\\d{1,2}(?:\\s?(?:개?월분?|건|회))?';
 const UNPAID = new RegExp(
-  `(?:미납|체납)[^\\d\\n]{0,16}(?:\\d[^)\\n]*\\)[^\\d\\n]{0,4})?${MONEY}(?![\\d,])`,
+  `(?:미납|체납)[^\\d\\n]{0,16}(?:\\d[^)\\n]*\\)[^\\d\\n]{0,4}|${MONTHS}[\\s:]+)?${MONEY}(?![\\d,])`,
   'g',
 );
+/** 11월분 관리비 220,000원 (미납) */
+const SAID_UNPAID = new RegExp(`(?<![\\d,.-])${MONEY} ?원? ?\\((?:미납|체납)\\)`, 'g');
 
-/** What stands in the column 미납, where a row of figures is right below one of labels. A sentence has no columns. */
-function sumInUnpaidColumn(heading: string, below: string): number {
+/** What stands in the column 미납 of the rows below a heading of labels. A sentence has no columns. */
+function sumsInUnpaidColumn(heading: string, below: readonly string[]): number[] {
   const gap = heading.includes('\t') ? '\t' : /\s+/;
   const labels = heading.trim().split(gap);
-  const cells = below.trim().split(gap);
   const at = labels.findIndex((label) => /미\s?납|체\s?납/.test(label));
-  const isRow = at >= 0 && !/\d/.test(heading) && !/[가-힣]{2}/.test(cells.slice(1).join());
-  // The row's own name may have no label above it.
-  const hasColumns =
-    cells.length === labels.length || (labels.length > 1 && cells.length === labels.length + 1);
-  return isRow && hasColumns ? parseMoney(cells.at(at - labels.length)) : 0;
+  if (at < 0 || new RegExp(FIGURE.source).test(heading.replace(/\d{1,2}월/g, ''))) return [];
+  // "미납내역", and then "11월 220,000"
+  if (labels.length === 1 && /^\s*\d{1,2}월/.test(below[0] ?? ''))
+    return [parseMoney(below[0]!.trim().split(/\s+/).at(-1))];
+  const sums: number[] = [];
+  for (const line of below) {
+    const cells = line.trim().split(gap);
+    // The row's own name may have no label above it.
+    const hasColumns =
+      cells.length === labels.length || (labels.length > 1 && cells.length === labels.length + 1);
+    if (!hasColumns || /[가-힣]{2}/.test(cells.slice(1).join())) break;
+    sums.push(parseMoney(cells.at(at - labels.length)));
+    if (labels.length === 1) break;
+  }
+  return sums;
 }
 
 /**
@@ -180,10 +193,12 @@ function sumInUnpaidColumn(heading: string, below: string): number {
  */
 export function unpaidBefore(raw: string, total: number): number[] {
   const text = raw.replace(/(?<=[가-힣]) +(?=[가-힣])/g, '');
-  const labelled = Array.from(text.matchAll(UNPAID), ([, sum]) => parseMoney(sum));
+  const labelled = [UNPAID, SAID_UNPAID].flatMap((named) =>
+    Array.from(text.matchAll(named), ([, sum]) => parseMoney(sum)),
+  );
   const figures = (text.match(FIGURE) ?? []).map(parseMoney);
   const lines = raw.split('\n');
-  const inColumns = lines.slice(1).map((below, at) => sumInUnpaidColumn(lines[at]!, below));
+  const inColumns = lines.flatMap((heading, at) => sumsInUnpaidColumn(heading, lines.slice(at + 1)));
   return unique([...labelled, ...inColumns.filter((sum) => figures.includes(total - sum))]).filter(
     (sum) => sum > 0 && sum < total,
   );

@@ -29,6 +29,7 @@ import type { CalendarEvent, VatMode } from '../../core/types';
 import { holds } from '../../core/user/desk';
 import { newestFirst } from '../../core/values/best';
 import { formatDateYMD, today } from '../../core/values/dates';
+import { holdsWords } from '../../core/values/text';
 
 export type ListTab = 'all' | 'quote' | 'statement' | 'unpaid' | 'untaxed';
 
@@ -228,7 +229,7 @@ export function filterDocuments(documents: readonly ListedDocument[], filter: Li
       isInPeriod(listed.date) &&
       (!client || listed.event.client_name?.trim() === client) &&
       isOnTab(listed) &&
-      (!query || searchTextOf(listed).includes(query)),
+      holdsWords(searchTextOf(listed), query),
   );
 }
 

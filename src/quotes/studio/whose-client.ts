@@ -1,3 +1,4 @@
+import { PARTY_DETAILS } from '../../books/party/client-record';
 import { partyQuestion } from '../../calendar/actions/party-question';
 import { changeRows } from '../../core/data/rows';
 import { findSavedQuote, withVaultData } from '../vault/saved-quote';
@@ -15,7 +16,10 @@ export function clientQuestion(): (() => Promise<boolean>) | undefined {
     // When it went out, it was kept under the written name, with a title that was made of it.
     const doc = readStudio();
     const isTitleMade = doc.title === titleOfItems({ ...doc, client: written }, QUOTE_TITLE);
-    studioDraft.set({ client, ...(isTitleMade && { title: '' }) });
+    // What was typed for the client went out with the quote, and is on no card yet.
+    const sent = PARTY_DETAILS.filter((key) => doc[key] && studioDraft.originOf(key) === 'initial');
+    const typed = Object.fromEntries(sent.map((key) => [key, doc[key]]));
+    studioDraft.set({ client, ...typed, ...(isTitleMade && { title: '' }) });
     followVatOfClient();
     const quote = findSavedQuote(studioDraft.get().vaultId);
     if (quote?.client_name === written)

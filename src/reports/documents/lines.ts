@@ -22,7 +22,7 @@ import {
   isWriteOff,
   titleWithoutTag,
 } from '../../books/rules/ledger/details';
-import { isInWindow, lacksInvoice } from '../../books/rules/ledger/filters';
+import { filterStatements, isInWindow, lacksInvoice } from '../../books/rules/ledger/filters';
 import { withoutReductions } from '../../books/rules/reductions';
 import { provesPayment } from '../../books/rules/settlement/payment';
 import { onInvoiceDay } from '../../books/rules/tax-periods';
@@ -275,16 +275,37 @@ export function correctedIn(context: ErpPrintContext, toCorrect: readonly Calend
 }
 
 /**
+ * A month's invoice holds what is dated in that month, also a job that began before it. One that only runs into the next month is
+ * invoiced then, also where nothing else was sold.
+ */
+function invoicedIn(context: ErpPrintContext): readonly EnrichedStatement[] {
+  const {
+    isSales,
+    rows,
+    scope,
+    resolvedParty: vendor,
+    rawStartDate: startDate,
+    rawEndDate: endDate,
+  } = context;
+  if (!isSales) return rows;
+  const dated = (sales: readonly EnrichedStatement[]) =>
+    sales.map(onInvoiceDay).sort((a, b) => a.date.localeCompare(b.date));
+  const window = { startDate, endDate, monthOnly: '' };
+  const ofPeriod =
+    scope === 'vendor' && (startDate || endDate)
+      ? filterStatements(dated(context.allModeStatements), { vendor, window })
+      : [];
+  return ofPeriod.length ? ofPeriod : dated(rows);
+}
+
+/**
  * The VAT of an invoice is 10 % of its whole sum, so what was sold without VAT needs one of its own. Of what a card slip
  * or a cash receipt proves, an invoice would have the VAT paid twice, and so would a second one for a part of the
  * period. Once all of it is invoiced, the sheet lists what is to be corrected, or else what the invoices say.
  */
 export function taxedSales(context: ErpPrintContext, toCorrect: readonly CalendarEvent[]) {
   const hasSlip = ({ rawEvent }: EnrichedStatement) => provesPayment(rawEvent.tax_invoice_status);
-  const billed = withoutReductions(context.rows).filter((row) => row.totalAmount > 0);
-  const all = context.isSales
-    ? billed.map(onInvoiceDay).sort((a, b) => a.date.localeCompare(b.date))
-    : billed;
+  const all = withoutReductions(invoicedIn(context)).filter((row) => row.totalAmount > 0);
   const sold = all.filter((row) => !hasSlip(row));
   const taxed = sold.filter((row) => !row.isNoVat);
   const inOneInvoice = taxed.length ? taxed : sold;
