@@ -178,6 +178,14 @@ const copied = (change: Partial<EventForm>) => async (id: string) => {
 test.each<[string, string, (id: string) => unknown, string]>([
   ['이기사 일당 15만원 이체', 'of another sum', retitled('이기사 일당 30만원 이체'), '300000, 300000 paid'],
   ['사다리차 12만원 지출', 'of another sum', retitled('사다리차 15만원 지출'), '150000, 150000 paid'],
+  // The first sum still stands there.
+  [
+    '삼진자재 합판 57만원 외상',
+    'with a note',
+    retitled('삼진자재 합판 57만원 외상 잔액 120만원'),
+    '570000, 0 paid',
+  ],
+  ['사다리차 12만원 지출', 'copied', copied({}), '120000, 120000 paid'],
   ['삼진자재 모듈 21만원 외상', 'of another sum', retitled('삼진자재 모듈 25만원 외상'), '250000, 0 paid'],
   ['이기사 일당 15만원 이체', 'copied', copied({ title: '이기사 일당 30만원 이체' }), '300000, 300000 paid'],
   ['이기사 일당 15만원 이체', 'copied', copied({ expenseAmount: 300_000 }), '300000, 300000 paid'],

@@ -159,16 +159,19 @@ test('the cost follows a new name, a deletion and a restore, and counts once bes
 });
 
 test.each([
-  ['안양교회 실사출력 20만원 상도동 지출', 'home'],
+  ['삼진기획 실사출력 20만원 상도동 지출', 'home'],
   // Nobody's site.
-  ['안양교회 추가 자재 20만원 주말 지출', 'sign'],
+  ['삼진기획 추가 자재 20만원 주말 지출', 'sign'],
+  // He was chosen in the field.
+  ['상도동 도배', 'sign'],
 ])('"%s", spent under the name of a customer, is a cost of %s', (title, id) => {
   const close = open();
+  const client_name = '삼진기획';
   booksOf(
-    job({ id: 'sign', title: '안양교회 간판' }),
+    job({ id: 'sign', title: '삼진기획 간판', client_name }),
     job({ id: 'home', title: '김영희 주말 추가 상도동 도배', client_name: '김영희' }),
     anEvent({
-      client_name: CHURCH,
+      client_name,
       start_date: '2026-03-11',
       title,
       expense_amount: 200_000,

@@ -32,14 +32,15 @@ import {
 import {
   costHeldInJobs,
   DAYS_AROUND,
+  goodsWordsOf,
   siteWordsOf,
   wordsOf,
-  wordsOfWork,
   wordsWithParts,
 } from './rules/job-costs';
 import { isPayable } from './rules/ledger/details';
 import { getEventLedgerNums, isPlanned } from './rules/ledger/event-figures';
 import { findLedgerRow, getPartyLedger, type Ledger } from './rules/ledger/ledgers';
+import { mayBePaid } from './titles/payout';
 import { clientsIn } from './titles/title-client';
 
 /**
@@ -136,11 +137,14 @@ interface LikelyJob {
   days: number;
   /** How many days after the purchase it was entered. */
   enteredAfter: number;
+  /** A lock of 150,000 that is ordered later takes no tiles for 1,500,000 from the flat that is still being done up. */
+  isTooSmall: boolean;
 }
 
 const nameWordsOf = perEvent((job): ReadonlySet<string> => new Set(wordsOf(clientOf(job))));
+const enteredAt = perEvent(({ created_at }) => instant(created_at));
 /** As a number of days: what is typed in one sitting was entered together. */
-const enteredOn = perEvent(({ created_at }) => daysBetween('1970-01-01', formatDateYMD(instant(created_at))));
+const enteredOn = perEvent((event) => daysBetween('1970-01-01', formatDateYMD(enteredAt(event))));
 
 const byWords = (a: LikelyJob, b: LikelyJob) => b.words - a.words || b.goods - a.goods;
 
@@ -154,15 +158,16 @@ const NEAR = 7;
 function likelyJobs(purchase: CalendarEvent, jobs: readonly CalendarEvent[]): LikelyJob[] {
   const named = new Set(wordsWithParts(siteIn(purchase), purchase));
   const countIn = (words: readonly string[]) => words.filter((word) => named.has(word)).length;
-  const day = purchase.start_date;
+  const [day, cost] = [purchase.start_date, toNumber(purchase.expense_amount)];
   const isOfOtherTime = ({ days }: LikelyJob) => Number(days > DAYS_AROUND);
   const rated = jobs.map((job) => {
     const days = daysFrom(job, day);
     const name = nameWordsOf(job);
     const countBeside = (words: readonly string[]) => countIn(words.filter((word) => !name.has(word)));
-    const goods = days <= DAYS_AROUND ? countBeside(wordsOfWork(job)) : 0;
+    const goods = days <= DAYS_AROUND ? countBeside(goodsWordsOf(job)) : 0;
     const enteredAfter = Math.max(0, enteredOn(job) - enteredOn(purchase));
-    return { job, words: countBeside(siteWordsOf(job)), goods, days, enteredAfter };
+    const isTooSmall = enteredAt(job) > enteredAt(purchase) && toNumber(job.amount) < cost;
+    return { job, words: countBeside(siteWordsOf(job)), goods, days, enteredAfter, isTooSmall };
   });
   const coming = rated.filter(({ job, days }) => days <= NEAR && lastDayOf(job) >= day);
   const over = rated.filter(({ job, days }) => days > NEAR && job.start_date < day);
@@ -173,6 +178,7 @@ function likelyJobs(purchase: CalendarEvent, jobs: readonly CalendarEvent[]): Li
       (a, b) =>
         byWords(a, b) ||
         isOfOtherTime(a) - isOfOtherTime(b) ||
+        Number(a.isTooSmall) - Number(b.isTooSmall) ||
         Number(givingWay.has(a)) - Number(givingWay.has(b)) ||
         a.enteredAfter - b.enteredAfter ||
         a.days - b.days ||
@@ -221,6 +227,9 @@ const placesIn = perEvent((purchase) =>
 const sitesOf = perRecord((jobs: readonly CalendarEvent[]) => new Set(jobs.flatMap(siteWordsOf)));
 /** "삼진기획 실사출력 20만원 상도동 지출": where a customer has had no job himself, he may have been paid for another one's. */
 function placesOfOthers(purchase: CalendarEvent): string[] {
+  // Whoever was chosen in the field is the one it was spent for: "의자", "김반장 일당".
+  const client = clientOf(purchase);
+  if (!mayBePaid(client) || !purchase.title?.includes(client)) return [];
   const own = sitesOf(jobsOf(clientOf(purchase)));
   return placesIn(purchase).filter((word) => !own.has(word));
 }

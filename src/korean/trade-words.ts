@@ -37,7 +37,10 @@ export const isMaterial = (word: string) => isOneMaterial(word) || FOR_MATERIAL.
 export const isLaid = isWordFor('laid');
 export const isStock = isWordFor('stock');
 /** 양면테이프, LED모듈: what was bought for stock is for no job that has it in its title. */
-export const isForAnyJob = isWordFor('stock', 'anyJob');
+const isAnyGoods = isWordFor('stock', 'anyJob');
+const ENDS_FOR_ANY_JOB = new RegExp(`${wordsFor('anyJob')}$`);
+/** Also 배너거치대 and LED투광기. */
+export const isForAnyJob = (word: string) => isAnyGoods(word) || ENDS_FOR_ANY_JOB.test(word);
 /** What a job takes. The firm buys or hires it, and may charge for it as well. */
 const isOtherSupply = isWordFor('hired', 'labour', 'wage', 'worker', 'outsourced');
 export const isSupply = (word: string) => isMaterial(word) || isOtherSupply(word);

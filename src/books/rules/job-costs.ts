@@ -100,15 +100,24 @@ const isAboutMoney = isWordFor(
 export function wordsWithParts(text: string, { start_date, client_name }: CalendarEvent): string[] {
   const spaced = isTooLong(text) ? '' : withSpaces(text, start_date, client_name ? [client_name] : []);
   const parts = wordsOf(spaced).filter((word) => !isAct(word));
-  return [...new Set([...wordsOf(text), ...parts])];
+  const words: readonly string[] = wordsOf(text);
+  // "거실 장판" is for the job "거실장판", too.
+  const joined = words.slice(1).map((word, at) => words[at] + word);
+  return [...new Set([...words, ...parts, ...joined])];
 }
 
 /** The words of a title without those about its price: "간판 180만원 (부가세 별도) 계약금 이체" has the one 간판. */
-export const wordsOfWork = perEvent((event): readonly string[] => {
-  const order = orderInMessage(titleWithoutTag(event.title));
-  const words = wordsWithParts(wordsLeft(order, [...findVat(order), ...findAmounts(order)]), event);
-  return words.filter((word) => !isAboutMoney(word));
-});
+const textOfWork = ({ title }: CalendarEvent) => {
+  const order = orderInMessage(titleWithoutTag(title));
+  return wordsLeft(order, [...findVat(order), ...findAmounts(order)]);
+};
+export const wordsOfWork = perEvent((event): readonly string[] =>
+  wordsOf(textOfWork(event)).filter((word) => !isAboutMoney(word)),
+);
+/** Only to tell a customer's jobs apart. */
+export const goodsWordsOf = perEvent((event): readonly string[] =>
+  wordsWithParts(textOfWork(event), event).filter((word) => !isAboutMoney(word)),
+);
 
 /** The words of a job's title that may name its site: no goods, no rooms, no sizes. */
 export const siteWordsOf = perEvent((event): readonly string[] =>

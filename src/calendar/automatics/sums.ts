@@ -9,6 +9,7 @@ import { moneyOptions } from '../../books/titles/money';
 import { rowsOfTitle } from '../../books/titles/sale-of-title';
 import type { PricedTitle } from '../../books/titles/smart-title';
 import type { QuoteItem } from '../../core/types';
+import { findAmounts } from '../../korean/money/amounts';
 import { findVerbs } from '../../korean/verbs';
 import { type EventForm, isSameValue } from '../event-modal/form';
 import { convertAmount } from '../quote-panel/quote-draft';
@@ -107,9 +108,13 @@ function costIn(title: string): number {
   return !cost || other || isReturned || (/외상/.test(title) && !isOnAccount(title)) ? 0 : cost.sum;
 }
 
-/** A stored or copied purchase whose sum is its title's own is corrected with it, like a price. */
+/**
+ * A stored or copied purchase whose sum is its title's own is corrected with it, like a price. While that sum still stands there,
+ * another one is a note: "합판 57만원 외상 잔액 120만원".
+ */
 function correctedCost({ form, opened, originOf }: Given): number {
-  const isAgreed = form.title === opened.title || originOf('expenseAmount') === 'user';
+  const isNamed = findAmounts(form.title).some(({ value }) => value === opened.expenseAmount);
+  const isAgreed = isNamed || originOf('expenseAmount') === 'user';
   return !isAgreed && costIn(opened.title) === opened.expenseAmount ? costIn(form.title) : 0;
 }
 

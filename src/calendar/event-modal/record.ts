@@ -117,11 +117,16 @@ function expenseVatMode(form: EventForm, stored: CalendarEvent | undefined): Vat
 const isPaidByDay = (title: string, client: string) =>
   isWages(title) && (CALLED.test(client) || HIRED_PERSON.test(client)) && saysNothingOfPayment(title);
 
+/** "사다리차 12만원 지출": whoever ends so has pressed that button, for a copy, too. */
+const isSpent = (title: string) => /\s지출$/.test(title.trimEnd()) && !saysOwedByUs(title);
+
 /** "부속 5만원 현금 결제": the shop, named or not, is owed nothing, unless the ledger has put it on account since. */
 const isPaidToShop = ({ title, client, paymentStatus, paymentMethod }: EventForm) =>
   paymentMethod !== '외상' &&
   (paymentStatus === 'expense' || !client.trim() || isSupplier(client)) &&
-  (saysPaidByUs(withoutCopyMark(title)) || isPaidByDay(title, client.trim()));
+  (saysPaidByUs(withoutCopyMark(title)) ||
+    isPaidByDay(title, client.trim()) ||
+    isSpent(withoutCopyMark(title)));
 
 /**
  * "박씨 일당" or "주유" with nothing but a cost is no job that has cost something: the firm itself has paid, and nobody is
