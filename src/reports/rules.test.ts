@@ -497,7 +497,8 @@ test('a job that is agreed for later is not in the overview yet', () => {
 });
 
 test.each([
-  ['2026-03-12', [], '2026-03-20', '2026-03-20'],
+  // The other one isn't done yet.
+  ['2026-03-12', [aDocument('sales', 110_000, { date: '2026-03-28' })], '2026-03-20', '2026-03-20'],
   ['2026-03-12', [], '2026-04-05', '2026-03-31'],
   // It is taxed once it is done, and not with what is March's.
   ['2026-04-08', [], '2026-05-05', '2026-04-30'],
@@ -514,7 +515,7 @@ test.each([
       partyTitle: PARTY,
       toCorrect: salesToCorrect(),
     } as Report;
-    expect(taxInvoiceOf(report).date).toBe(date);
+    expect(taxInvoiceOf(report)).toMatchObject({ date, lines: { length: 1 } });
   },
 );
 

@@ -11,6 +11,7 @@ import { getLedgerData, ledgerSideOf, partyOf } from '../rules/classify';
 const CARD_BOOK = /카드|신용|체크/;
 const TAXED_TRADE = /카드|계산서|세금/;
 const TAXED_MEMO = /계산서|세금|카드|부가세/;
+const NET_MEMO = /(?:부가세|부가가치세|vat)\s*별도/i;
 
 type Usage = 'invoiced' | 'net' | 'gross';
 
@@ -50,6 +51,7 @@ type KnownTerms = Record<'name' | 'bizNumber' | 'tradeMethod' | 'ledgerBook' | '
 /** Who is invoiced or pays by card gets the VAT on top. A mail address says nothing: private people have one, too. */
 export const isTaxedClient = ({ name, bizNumber, tradeMethod, ledgerBook, memo }: KnownTerms): boolean =>
   knows(name, 'invoiced') ||
+  NET_MEMO.test(memo) ||
   ((bizNumber.trim() !== '' ||
     TAXED_TRADE.test(tradeMethod) ||
     CARD_BOOK.test(ledgerBook) ||

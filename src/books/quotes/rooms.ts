@@ -49,7 +49,8 @@ const OVERHEAD = /(?:관리비|잡비|이윤)\P{L}*$/u;
 const isOfWhole = (name: string) => isDiscount(name) || OVERHEAD.test(name);
 
 /** 원장실, VIP룸, 남자화장실, 안방욕실, 강남점: places that no list has. */
-const ROOM = /(?:실|룸|홀|욕실|화장실|베란다|데스크|카운터|본관|별관|강당|운동장|체육관|호점|[가-힣]{2}점)$/;
+const ROOM =
+  /(?:실|룸|홀|욕실|화장실|베란다|주방|팬트리|데스크|카운터|계산대|[본별신구]관|강당|운동장|체육관|[본분지]점|호점|[가-힣]{2}점|^[A-Z가나다라]동|공통|공용|옥내|옥외)$/;
 const TRADE = /^(?:전기|설비|금속|창호|가구|소방|통신|냉난방|위생|사인|기타)$/;
 const isPart = (word: string) => isPlace(word) || ROOM.test(word) || TRADE.test(word);
 
@@ -59,6 +60,8 @@ function isRoomOrWork(name: string): boolean {
     .replace(/^(?:[①-⑳*#•]|[A-Z][.)])\s*/, '')
     .split(/[\s()/·,]+/)
     .filter((word) => word && word !== '및' && !/^(?:[A-Z]|\d{1,2})$/.test(word));
+  // "남자 화장실", "하늘카페 강남점": whose place it is may be any word.
+  if (words.length < 4 && isPart(words.at(-1) ?? '')) return true;
   const isNamed = [isPart, isWorkWord, isProductOrSpecWord].some((is) => is(words.at(-1) ?? ''));
   return isNamed && words.every((word) => isPart(word) || isOfTrade(word));
 }

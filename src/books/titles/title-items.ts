@@ -100,11 +100,11 @@ const withoutRemarksInBrackets = (work: string) =>
     remark.split(',').some((phrase) => isWork(phrase.trim())) ? typed : '',
   );
 
-/** "[긴급] 현수막", but "[거실] 도배" and "[2층] 배너" say where the work is. */
+/** "[긴급] 현수막", but "[거실] 도배" and "[2층] 배너" say where the work is, and "[대] 배너, [소] 배너" and "배너 [대]" which goods. */
 const TELLS_APART = /[\dA-Z]|(?:실|층|동|관|점|룸|홀|문|욕실|화장실|용|형)$/;
 export const withoutTags = (work: string) =>
   work
-    .replace(/\[([^[\]]+)\]\s*/g, (typed, tag: string) =>
+    .replace(/^\[([^[\]]+)\]\s*(?=[^[\]]*$)/, (typed, tag: string) =>
       isPlace(tag) || isProductOrSpecWord(tag) || TELLS_APART.test(tag) ? typed : '',
     )
     .trim() || work;
@@ -223,7 +223,7 @@ const isBesideGoods = isWordFor('trait', 'act', 'appointment');
 function bareCountIn(words: string, { start, price }: PricedPart): Quantity[] {
   const [, named = '', digits = ''] =
     /^(.*[^\s\d*x×-])\s+(\d{1,3})\s*,?\s*$/.exec(words.slice(start, price.start)) ?? [];
-  const goods = named.split(/\s+/).findLast((word) => !isBesideGoods(word)) ?? '';
+  const goods = named.split(/\s+/).findLast((word) => !isBesideGoods(word.replace(/[[\]()]/g, ''))) ?? '';
   const value = Number(digits);
   if (!isSoldByPiece(goods) || value < 1 || value > MOST_UNCOUNTED) return [];
   const at = start + words.slice(start, price.start).lastIndexOf(digits);

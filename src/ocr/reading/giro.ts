@@ -157,29 +157,41 @@ function findSumOfLines(text: string): number {
 const FIGURE = new RegExp(`(?<![\\d,.-])${MONEY}(?![\\d,-])`, 'g');
 
 /** 11월분, 2026.11, 1개월 */
-const MONTHS = '(?:20\\d\\d\\s?[년./-]\\s?)?\\d{1,2}(?:\\s?(?:개?월분?|건|회))?';
+const MONTHS = '(?:(?:20)?\\d\\d\\s?[년./-]\\s?)?\\d{1,2}(?:\\s?(?:개?월분?|건|회))?';
 const UNPAID = new RegExp(
   `(?:미납|체납)[^\\d\\n]{0,16}(?:\\d[^)\\n]*\\)[^\\d\\n]{0,4}|${MONTHS}[\\s:]+)?${MONEY}(?![\\d,])`,
   'g',
 );
-/** 11월분 관리비 220,000원 (미납) */
-const SAID_UNPAID = new RegExp(`(?<![\\d,.-])${MONEY} ?원? ?\\((?:미납|체납)\\)`, 'g');
+/** 11월분 관리비 220,000원 (미납), 11월분 220,000 미납 */
+const SAID_UNPAID = new RegExp(
+  `(?<![\\d,.-])${MONEY} ?원?이? ?(?:\\((?:미납|체납)\\)|(?:미납|체납)(?:되었|됐|[ \\t]*$))`,
+  'gm',
+);
+/** "220,000원", "2026년 11월 220,000": no label of its own. */
+const LONE_SUM = new RegExp(
+  `^\\s*(?:(?:'?\\d{2}|20\\d\\d)\\s?[년./-]\\s?)?(?:\\d{1,2}\\s?(?:월분?)?[\\s:]+)?${MONEY}\\s?원?\\s*$`,
+);
 
 /** What stands in the column 미납 of the rows below a heading of labels. A sentence has no columns. */
 function sumsInUnpaidColumn(heading: string, below: readonly string[]): number[] {
   const gap = heading.includes('\t') ? '\t' : /\s+/;
   const labels = heading.trim().split(gap);
   const at = labels.findIndex((label) => /미\s?납|체\s?납/.test(label));
-  if (at < 0 || new RegExp(FIGURE.source).test(heading.replace(/\d{1,2}월/g, ''))) return [];
-  // "미납내역", and then "11월 220,000"
-  if (labels.length === 1 && /^\s*\d{1,2}월/.test(below[0] ?? ''))
-    return [parseMoney(below[0]!.trim().split(/\s+/).at(-1))];
+  // "미납 시 이용이 정지될 수 있습니다"
+  if (/납\s?(?:시|되|하|된)(?![가-힣]*액)|[다요][.\s]*$/.test(heading)) return [];
+  if (at < 0 || new RegExp(FIGURE.source).test(heading.replace(/(?:20\d\d\s?[년./-]\s?)?\d{1,2}월/g, '')))
+    return [];
+  // "전월 미납액" or "미납내역", and then "220,000" or "11월 220,000"
+  const [, alone] = LONE_SUM.exec(below[0] ?? '') ?? [];
+  if (alone) return [parseMoney(alone)];
   const sums: number[] = [];
   for (const line of below) {
     const cells = line.trim().split(gap);
     // The row's own name may have no label above it.
     const hasColumns =
       cells.length === labels.length || (labels.length > 1 && cells.length === labels.length + 1);
+    // "당월 관리비 전월 미납액 납부할 금액": labels with spaces tell no column.
+    if (!hasColumns && !sums.length && /^[\d,원\s]+$/.test(line)) return cells.map(parseMoney);
     if (!hasColumns || /[가-힣]{2}/.test(cells.slice(1).join())) break;
     sums.push(parseMoney(cells.at(at - labels.length)));
     if (labels.length === 1) break;

@@ -6,6 +6,7 @@ import { adjustmentName } from '../../books/documents/totals';
 import { isSameParty } from '../../books/party/vendors';
 import { eventVatMode } from '../../books/quotes/event-quote';
 import { fromTotal, invoicedTogether, sumOf, toNumber } from '../../books/rules/amounts';
+import { rowsUntil } from '../../books/rules/claims/claims';
 import { isBilledInStages } from '../../books/rules/claims/stages';
 import { isLedgerDocument } from '../../books/rules/classify';
 import {
@@ -291,10 +292,10 @@ function invoicedIn(context: ErpPrintContext): readonly EnrichedStatement[] {
   const dated = (sales: readonly EnrichedStatement[]) =>
     sales.map(onInvoiceDay).sort((a, b) => a.date.localeCompare(b.date));
   const window = { startDate, endDate, monthOnly: '' };
-  const ofPeriod =
-    scope === 'vendor' && (startDate || endDate)
-      ? filterStatements(dated(context.allModeStatements), { vendor, window })
-      : [];
+  // What is planned for later in the month isn't done yet.
+  const done = rowsUntil(context.allModeStatements, context.issueDate);
+  const isOfPeriod = scope === 'vendor' && Boolean(startDate || endDate);
+  const ofPeriod = isOfPeriod ? filterStatements(dated(done), { vendor, window }) : [];
   return ofPeriod.length ? ofPeriod : dated(rows);
 }
 
