@@ -84,6 +84,7 @@ test.each([
   ['하늘카페 2월분 10만원', 'collection 하늘카페 0, 100000 paid'],
   // Just that is in the books.
   ['하늘카페 23만원 세금계산서 발행', undefined],
+  ['하늘카페 밀린 돈 23만원 청구', undefined],
   ['하늘카페 2월분 관리비 23만원 청구', 'sales 하늘카페 230000, 0 paid'],
   ['하늘카페 23만원 추가 청구', 'sales 하늘카페 230000, 0 paid'],
   ['하늘카페 배너 23만원 계산서 발행', 'sales 하늘카페 230000, 0 paid'],

@@ -2,7 +2,7 @@
 import { isSettlement } from '../../books/documents/directions';
 import { isNoParty } from '../../books/party/vendors';
 import { readable } from '../../books/readable';
-import { isLedgerDocument } from '../../books/rules/classify';
+import { isLedgerDocument, ledgerSideOf } from '../../books/rules/classify';
 import { getPartyLedger } from '../../books/rules/ledger/ledgers';
 import { namesGoods } from '../../books/titles/priced-parts';
 import { restPromised } from '../../books/titles/statements';
@@ -175,7 +175,11 @@ function entryOfNamedDay(text: string, entered: CalendarEvent): CalendarEvent | 
   );
   const things = [entered, ...ofDay.map(({ rawEvent }) => rawEvent)].map(asThing);
   const named = namedIn(text, things, today());
-  return (named[0] ? named : things).findLast(({ event }) => event !== entered)?.event;
+  const [own] = things;
+  const isSame = ({ title, event }: (typeof things)[number]) =>
+    title === own?.title && ledgerSideOf(event) === ledgerSideOf(entered);
+  const others = own && named[0] && !named.includes(own) ? named : things.filter(isSame);
+  return others.findLast(({ event }) => event !== entered)?.event;
 }
 
 const namesMatter = (span: Span) => isUnread(span) && !namesNothing(span.text);

@@ -10,7 +10,7 @@ import { type Claim, type Share, sumOfShares } from '../rules/claims/claims';
 import { isOwed } from '../rules/claims/instalments';
 import { claimOn } from '../rules/ledger/ledgers';
 import { contractOf } from './contracts';
-import { namesGoods } from './priced-parts';
+import { hasProduct, namesGoods } from './priced-parts';
 import { type PricedTitle, titleWithSpaces, workInTitle } from './smart-title';
 import { IS_CLAIMED } from './spending';
 import { withoutClient } from './title-client';
@@ -45,13 +45,18 @@ function sumsOf({ rawSupplySum, vatHint }: PricedTitle): number[] {
 const namesWorkOf = (items: readonly Pick<QuoteItem, 'name'>[], row: Share['row']) =>
   items.every(({ name }) => row.items.some((item) => mayBeSameWork(name, item.name ?? '')));
 
+/** 공사대금, 제작비 */
+const OF_ANY_WORK = /^(?:공사|시공|제작|작업|설치|인쇄|납품)(?:비용?|대금|값)$/;
 /** The 현수막 of "11월 현수막 22만원 계산서 발행": the work that a claim names. */
 export function workClaimed(text: string, party: string): string[] {
   const said = withoutClient(workInTitle(text), party).replace(IS_CLAIMED, '');
   return wordsLeft(said, monthsIn(said, today()))
-    .split(' ')
-    .filter((word) => /[가-힣A-Za-z]{2}/.test(word) && !isBookWord(word))
-    .filter((word) => !BILLS.test(word) && !OF_ANYTHING.test(word));
+    .split(/[\s,/+]+/)
+    .map((word) => word.replace(/(?:과|와|이?랑|하고)$/, ''))
+    .filter(
+      (word) => !BILLS.test(word) && !isBookWord(word) && !OF_ANYTHING.test(word) && !OF_ANY_WORK.test(word),
+    )
+    .filter((word) => hasProduct(word.replace(/[값대]$/, '')));
 }
 
 /** What is open of the work and the month that a claim names; nothing where it says 추가. */
@@ -63,9 +68,13 @@ export function claimMeant(text: string, party: string): Claim {
     const [named = { from: date, to: date }] = monthsIn(title, date);
     return !months[0] || months.some(({ from, to }) => from <= named.to && to >= named.from);
   };
-  const open = text.includes('추가')
-    ? []
-    : claim.open.filter(({ row }) => isOfMonth(row) && namesWorkOf(work, row));
+  // 간판과 메뉴판 333만원: one invoice for several jobs
+  const names = (row: Share['row']) => work.some((one) => namesWorkOf([one], row));
+  const isAllOpen = work.every((one) => claim.open.some(({ row }) => namesWorkOf([one], row)));
+  const open =
+    text.includes('추가') || !isAllOpen
+      ? []
+      : claim.open.filter(({ row }) => isOfMonth(row) && (!work[0] || / 외 /.test(text) || names(row)));
   return open.length === claim.open.length ? claim : { ...claim, open, total: sumOfShares(open) };
 }
 

@@ -373,7 +373,7 @@ export function paidIn(text: string, isPurchase = false): number {
 /** How likely the money pays what stands open with the party, and nothing new; an even chance where so much doesn't. */
 function settling(text: string, { party, sum = 0 }: Money, isSales: boolean): number {
   // "3만원 못 받음"
-  if (isSales && isClaimed(text, party)) return 0;
+  if (isSales && isClaimed(text, party) && !/미수/.test(text)) return 0;
   const claim = claimOn(party, isSales);
   const open = claim.total + claim.planned;
   const isLikely = isOwed(claim, sum) || (sum < open && mayPayFor(text, claim.open));

@@ -71,6 +71,8 @@ export const labelsOf = (options: readonly Labelled[]) =>
 
 /** "지난번 외상 3만원 받음" is no sale of today, whether or not the books know of that debt, nor is "콘센트 55만원 계산서 받음". */
 const OF_DEBT = new RegExp(`${wordsFor('credit', 'owed', 'rest')}|밀린|(?<![가-힣])(?:지난|저번|예전)`);
+/** 100만원 못 받음 */
+const HAS_NOT_COME = /(?<![가-힣])(?:못|안|덜)\s받음\s*$/;
 const lastWord = (text: string) => text.trimEnd().split(' ').at(-1);
 
 /**
@@ -81,7 +83,7 @@ export function saidOption(text: string, options: readonly MoneyOption[]): Money
   const said = options.find(
     ({ kind }) =>
       lastWord(LABELS[kind]) === lastWord(text) &&
-      !(kind === 'paid' && (OF_DEBT.test(text) || hasInvoice(text))),
+      !(kind === 'paid' && (OF_DEBT.test(text) || hasInvoice(text) || HAS_NOT_COME.test(text))),
   );
   // Whom nobody has named owes no sale: "30만원 받음"
   if (options[0]?.isAnybodys) return undefined;

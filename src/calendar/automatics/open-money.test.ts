@@ -504,6 +504,7 @@ test.each([
   ['하늘카페 30만원 더 들어옴', 300_000, 'received'],
   ['하늘카페 장갑 1만원 지출', 300_000, 'spent'],
   ['하늘카페 간판 60 계약금 20 받음', 0, undefined],
+  ['하늘카페 20만원 못 받음', 300_000, undefined],
 ])('"%s" with %i owed presses the button %s by itself', (line, owed, kind) => {
   state.currentUser = USERS.admin;
   booksOf(...(owed ? [aDocument('sales', owed, { party: '하늘카페' })] : []));

@@ -22,6 +22,7 @@ import { isBill } from '../../../korean/own-costs';
 import type { Quantity } from '../../../korean/quantities';
 import type { Span } from '../../../korean/span';
 import { collapseSpaces, withoutSpans, wordsLeft } from '../../../korean/text';
+import { isAct, isRetailer } from '../../../korean/trade-words';
 import { isOfMoney } from '../../../korean/verbs';
 import { wordsFor } from '../../../korean/vocabulary';
 import type { AiLedgerSpec, EntryType } from '../../types';
@@ -267,13 +268,15 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: MoneyK
     (isSpent ||
       senses.has('paid') ||
       hasPaid ||
-      ((isOurCost(reading) || (!keepsAccount(vendorName) && paidIn(text, true) > 0.9)) && !isNextWage)) &&
+      ((isOurCost(reading) ||
+        ((!keepsAccount(vendorName) || isRetailer(vendorName)) && paidIn(text, true) > 0.9)) &&
+        !isNextWage)) &&
     // 석고보드 53만원어치 들어왔는데 결제는 아직 안 했어
     paidIn(text, true) >= 0.3;
   const isPaid = isSettled || kind === 'paid' || (kind === 'spent' && isSpentPaid);
   const paymentMethod = isPaid ? methodOf(text, facts) : undefined;
   const named = isSettled && goods.unread.length ? '' : goods.name;
-  const part = partNamedIn(text);
+  const part = partNamedIn(text).replace(/^\d+차\s/, (no) => (named.includes(no.trim()) ? '' : no));
   // 간판 중도금 100만원 청구
   const isPartClaimed = kind === 'billed' && isClaimed(text, vendorName) && !named.includes(part);
   const itemName =
@@ -339,7 +342,14 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: MoneyK
   };
   const ways = [own, ...likely.filter((other) => other.kind !== kind || other.sum !== own.sum)];
   const isMovedToday = isSettled && !daysOfMoney(text, days)[0];
-  const paysOpen = (way: MoneyOption) => Number(way.kind === 'received' && mayPayOpen && way.sum <= open);
+  // 현수막 제작 beside an open 배너: 제작 alone may be any job.
+  const thing = goods.name
+    .split(' ')
+    .filter((word) => !isAct(word))
+    .join(' ');
+  const mayPayThing =
+    reading.hasOpenSale?.(vendorName, { price: sum.amount, product: thing || goods.name }) !== false;
+  const paysOpen = (way: MoneyOption) => Number(way.kind === 'received' && mayPayThing && way.sum <= open);
   return {
     entry: {
       entryType,

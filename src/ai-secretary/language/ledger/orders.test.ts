@@ -199,6 +199,7 @@ test.each([
   ],
   ['한빛상사 현수막 12만원 매출', { entryType: 'sales', itemName: '현수막' }],
   ['한빛상사 간판 중도금 100만원 청구', { entryType: 'sales', itemName: '간판 중도금' }],
+  ['한빛상사 간판 2차 중도금 100만원 청구', { entryType: 'sales', itemName: '간판 2차 중도금' }],
   ['한빛상사 1,980,000 입금처리', { entryType: 'collection', amount: 1_980_000 }],
   ['한빛상사 현수막 12장x55000원 매출 등록', { amount: 660_000, qty: 12, itemName: '현수막' }],
   ['한빛상사 현수막 5m 3장 장당 4만원 매출 등록', { amount: 120_000, qty: 3 }],
