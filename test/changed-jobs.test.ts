@@ -178,6 +178,7 @@ const copied = (change: Partial<EventForm>) => async (id: string) => {
 test.each<[string, string, (id: string) => unknown, string]>([
   ['이기사 일당 15만원 이체', 'of another sum', retitled('이기사 일당 30만원 이체'), '300000, 300000 paid'],
   ['사다리차 12만원 지출', 'of another sum', retitled('사다리차 15만원 지출'), '150000, 150000 paid'],
+  ['이기사 일당 15만원 미지급', 'of another sum', retitled('이기사 일당 20만원 미지급'), '200000, 0 paid'],
   // The first sum still stands there.
   [
     '삼진자재 합판 57만원 외상',

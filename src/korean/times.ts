@@ -83,17 +83,21 @@ const FORMS: readonly Form[] = [
   form(raw`${START}(?:하루\s?|온\s?)?종일(?=$|[^가-힣])`, () => ALL_DAY),
 ];
 
-/** The 9시 of "오후 7시~9시" is in the evening. */
+/** The 9시 of "오후 7시~9시" is in the evening, and the 2시 of "밤 10시~2시" in the night. */
 function laterThan(from: string, to: string): string {
   const inEvening = `${Number(to.slice(0, 2)) + 12}${to.slice(2)}`;
-  return to < from && inEvening > from && inEvening < '24' ? inEvening : to;
+  if (to < from && inEvening > from && inEvening < '24') return inEvening;
+  // 밤 10시~2시
+  return from >= '18' && to >= '12' && to < from
+    ? clock((Number(to.slice(0, 2)) - 12) * 60 + Number(to.slice(3)))
+    : to;
 }
 
-const OPEN = raw`(?:영업|운영|진료|이용|수업)\s?시간[은는]?`;
+const OPEN = raw`(?:(?:영업|운영|진료|이용|수업|오픈|휴게|관람)\s?시간|브레이크\s?타임|라스트\s?오더)[은는]?`;
 const WEEKDAY = '[월화수목금토일](?:요일)?';
 const IS_OPEN_AT = new RegExp(raw`${OPEN}[\s:(]*$`);
 const IS_OPEN_FROM_TO = new RegExp(
-  raw`${OPEN}[^가-힣]*(?:(?:평일|주말|매일|변경|안내|${WEEKDAY}|(?<=(?:${UNDERSTOOD}|${WEEKDAY}\s?[~-])\s?)날+)[^가-힣]*)*$`,
+  raw`${OPEN}[^가-힣]*(?:(?:평일|주말|매일|공휴일|점심(?:시간)?|휴게(?:시간)?|브레이크\s?타임|변경|안내|${WEEKDAY}|(?<=(?:${UNDERSTOOD}|${WEEKDAY}\s?[~-])\s?)날+)[^가-힣]*)*$`,
 );
 /** 영업시간 | 월요일~금요일 | 10시~22시 */
 export const isOpenOn = (text: string, { start, end }: Pick<Span, 'start' | 'end'>) =>

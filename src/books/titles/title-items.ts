@@ -225,7 +225,9 @@ function bareCountIn(words: string, { start, price }: PricedPart): Quantity[] {
     /^(.*[^\s\d*x×-])\s+(\d{1,3})\s*,?\s*$/.exec(words.slice(start, price.start)) ?? [];
   const goods = named.split(/\s+/).findLast((word) => !isBesideGoods(word.replace(/[[\]()]/g, ''))) ?? '';
   const value = Number(digits);
-  if (!isSoldByPiece(goods) || value < 1 || value > MOST_UNCOUNTED) return [];
+  // "현수막 3" are three, and "현수막 90" is as high.
+  const isCounted = isSoldByPiece(goods) || (goods.endsWith('현수막') && value <= MAX_PIECES);
+  if (!isCounted || value < 1 || value > MOST_UNCOUNTED) return [];
   const at = start + words.slice(start, price.start).lastIndexOf(digits);
   return [{ kind: 'quantity', measure: '개', value, unit: '', start: at, end: at + digits.length }];
 }

@@ -108,6 +108,13 @@ function costIn(title: string): number {
   return !cost || other || isReturned || (/외상/.test(title) && !isOnAccount(title)) ? 0 : cost.sum;
 }
 
+const isReturn = (title: string) => findVerbs(title).some(({ verb }) => verb === 'refund');
+/** The books hold what is still owed for this very purchase, and so take its "15만원 미지급" for a reminder. */
+function costOfStored(title: string): number {
+  const [sum, other] = findAmounts(title);
+  return costIn(title) || (sum && !other && !isReturn(title) ? sum.value : 0);
+}
+
 /**
  * A stored or copied purchase whose sum is its title's own is corrected with it, like a price. While that sum still stands there,
  * another one is a note: "합판 57만원 외상 잔액 120만원".
@@ -115,7 +122,7 @@ function costIn(title: string): number {
 function correctedCost({ form, opened, originOf }: Given): number {
   const isNamed = findAmounts(form.title).some(({ value }) => value === opened.expenseAmount);
   const isAgreed = isNamed || originOf('expenseAmount') === 'user';
-  return !isAgreed && costIn(opened.title) === opened.expenseAmount ? costIn(form.title) : 0;
+  return !isAgreed && costOfStored(opened.title) === opened.expenseAmount ? costOfStored(form.title) : 0;
 }
 
 /** What the rows of an expense come to is what the firm pays, and so is the price of "합판 57만원". */

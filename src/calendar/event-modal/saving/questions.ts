@@ -159,9 +159,16 @@ export async function askWhoseName(): Promise<boolean> {
   return true;
 }
 
-const receivedMoney = ({ id, client: party, paidAmount: typed }: EventForm) => ({
+/** What the firm has paid for a purchase is nothing that it has received, once that has become a sale. */
+const isSaleNow = ({ paymentStatus }: EventForm) =>
+  openedForm.get().paymentStatus === 'expense' && paymentStatus !== 'expense';
+
+const receivedMoney = (form: EventForm, { id, client: party, paidAmount: typed } = form) => ({
   ...{ party, id, typed },
-  before: id ? Math.max(openedForm.get().paidAmount, findLedgerRow(id)?.receivedAmount ?? 0) : 0,
+  before:
+    id && !isSaleNow(form)
+      ? Math.max(openedForm.get().paidAmount, findLedgerRow(id)?.receivedAmount ?? 0)
+      : 0,
 });
 
 /**
