@@ -14,6 +14,7 @@ import {
   acceptedFields,
   answerOf,
   isBeingSentHere,
+  mayHaveArrived,
   refusedFields,
   type UpdateMail,
   withClaim,
@@ -195,7 +196,9 @@ const WAYS_FOR_STATEMENTS: Partial<Record<MailType, string>> = {
 };
 /** Where the failed ones, which go out only with their PDF, are sent again. */
 function wayForStatements(): string {
-  const failed = new Set(state.emailLogs.map(({ status, mail_type }) => status === 'failed' && mail_type));
+  const failed = new Set(
+    state.emailLogs.map((mail) => mail.status === 'failed' && !mayHaveArrived(mail) && mail.mail_type),
+  );
   return Object.entries(WAYS_FOR_STATEMENTS)
     .map(([type, way]) => (failed.has(type) ? way : ''))
     .join('');

@@ -52,8 +52,6 @@ type KnownTerms = Record<'name' | 'bizNumber' | 'tradeMethod' | 'ledgerBook' | '
 export const isTaxedClient = ({ name, bizNumber, tradeMethod, ledgerBook, memo }: KnownTerms): boolean =>
   knows(name, 'invoiced') ||
   NET_MEMO.test(memo) ||
-  ((bizNumber.trim() !== '' ||
-    TAXED_TRADE.test(tradeMethod) ||
-    CARD_BOOK.test(ledgerBook) ||
-    TAXED_MEMO.test(memo)) &&
+  isTaxedByNumber(name, bizNumber) ||
+  ((TAXED_TRADE.test(tradeMethod) || CARD_BOOK.test(ledgerBook) || TAXED_MEMO.test(memo)) &&
     mayBeTaxed(name));

@@ -112,15 +112,18 @@ export const sendMesuroToQuoteStudio = command('sendMesuroToQuoteStudio', async 
   const photo = photoSource();
   const former = sentFrom.get(photo);
   const sentBefore = [...sentFrom.values()].flatMap(({ rows }) => rows);
+  const ofOthers = [...sentFrom].flatMap(([source, { rows }]) => (source === photo ? [] : rows));
   sentFrom.set(photo, { rows: measured, text });
   const before = studioDraft.get().items;
   const rows = before.map((row) => corrected(row, measured, former?.rows ?? []));
   const isResized = rows.some(({ spec, unitPrice }, i) => Number(unitPrice) > 0 && spec !== before[i]!.spec);
   // Without a job, rows of the measuring before make room as long as they have no price. The photos of a job add up.
-  const isOfMeasuring = ({ name, spec }: QuoteItem) =>
-    !event &&
-    (measured.some((row) => row.name === name) ||
-      sentBefore.some((row) => row.name === name && row.spec === spec));
+  const isIn = (sent: readonly QuoteItem[], { name, spec }: QuoteItem) =>
+    sent.some((row) => row.name === name && row.spec === spec);
+  const isOfMeasuring = (row: QuoteItem) =>
+    event
+      ? measured.some(({ name }) => name === row.name) && !isIn(ofOthers, row)
+      : measured.some(({ name }) => name === row.name) || isIn(sentBefore, row);
   const kept = rows.filter((row) => Number(row.unitPrice) || (row.name.trim() && !isOfMeasuring(row)));
   const isKept = (row: QuoteItem) => kept.some(({ name, spec }) => name === row.name && spec === row.spec);
   setStudioItems([...kept, ...measured.filter((row) => !isKept(row))]);

@@ -15,6 +15,7 @@ import { onFilePicked } from '../model/photo';
 import { cursor, leave, move, press, release } from '../model/pointer';
 import {
   applyRefPopover,
+  cancelActiveDraft,
   cancelFreeRotate,
   commitFreeRotate,
   pickPopPreset,
@@ -112,7 +113,7 @@ function LengthPrompt() {
     <section ref={panel} class="mesuro-prompt" style={{ left: `${prompt.at.x}px` }}>
       <header>
         <h3>{title}</h3>
-        <SmallButton icon="✕" title="닫기" onClick={() => workspace.patch({ pendingPopStage: null })} />
+        <SmallButton icon="✕" title="닫기" onClick={cancelActiveDraft} />
       </header>
       <Field label={label}>
         <NumberInput

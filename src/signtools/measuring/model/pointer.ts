@@ -166,6 +166,7 @@ export function press(at: Point, event: Press) {
     return;
   }
   note(at, event);
+  interaction.patch({ pull: null });
   const reach = reachOf(event.pointerType);
   const handle = POINT_TOOLS.includes(tool) ? undefined : findHitHandle(at, reach);
   if (event.button === 1 || interaction.get().spacePressed || tool === 'pan')

@@ -29,7 +29,13 @@ export function selectTool(tool: Tool): void {
   if (tool === 'pan' || hasPhoto()) update({ tool, draftPts: [] });
 }
 
-export const cancelActiveDraft = () => update(NO_DRAFT);
+/** Parallels and cross lines whose length wasn't told are drawn anew. */
+export function cancelActiveDraft(): void {
+  const { mode, refPts, pendingPopStage } = workspace.get();
+  const isCross = pendingPopStage?.stage === 'persp_2';
+  if (mode !== 'persp' || !pendingPopStage) update(NO_DRAFT);
+  else update({ ...NO_DRAFT, refPts: refPts.slice(0, isCross ? 4 : 2) }, PARALLELS_STEPS[isCross ? 1 : 0]);
+}
 
 // --- Drawing shapes ---
 
