@@ -6,6 +6,7 @@ import { partyDetails } from '../books/party/client-record';
 import type { DocType, PrintableQuoteRequest } from '../books/quotes/document';
 import { priceEventDocument } from '../books/quotes/event-quote';
 import {
+  getLedgerData,
   isGiroBillEvent,
   isPurchaseStatementEvent,
   isSavedQuoteVaultEvent,
@@ -39,7 +40,8 @@ export const isReadyFor = (docType: DocType) => (event: CalendarEvent) =>
   docType !== 'statement' || !(isPlanned(event) || isUnpricedAgain(event));
 
 export const hasLines = (event: CalendarEvent) =>
-  getEventLedgerNums(event).revenue > 0 || getEventQuoteData(event).items.length > 0;
+  !getLedgerData(event).isOldCredit &&
+  (getEventLedgerNums(event).revenue > 0 || getEventQuoteData(event).items.length > 0);
 
 function priceWithLabels(event: CalendarEvent) {
   const priced = priceEventDocument(event);

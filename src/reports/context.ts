@@ -221,7 +221,8 @@ export function buildPrintContext(request: ReportRequest, all: Ledger): ErpPrint
   const open = amountsById(claim.open);
   const finalBalance = Math.max(0, balance);
   const isClaim = request.mode === 'sales' && vendor !== '';
-  const isShown = (row: EnrichedStatement) => chosenIds.has(row.id) || (includeCarry && isCarried(row));
+  const isShown = (row: EnrichedStatement) =>
+    chosenIds.has(row.id) || (includeCarry && isCarried(row) && row.date <= issueDate);
   const turnOfPaper = () => {
     if (scope === 'vendor') return instalmentsDue(claim, isShown);
     // Jobs that were picked are billed wherever they stand.

@@ -10,11 +10,12 @@ import { type Claim, type Share, sumOfShares } from '../rules/claims/claims';
 import { isOwed } from '../rules/claims/instalments';
 import { claimOn } from '../rules/ledger/ledgers';
 import { contractOf } from './contracts';
+import { isOfMonths, monthsIn } from './months';
 import { hasProduct, namesGoods } from './priced-parts';
 import { type PricedTitle, titleWithSpaces, workInTitle } from './smart-title';
 import { IS_CLAIMED } from './spending';
 import { withoutClient } from './title-client';
-import { monthsIn, OF_ANYTHING } from './unsaid-sum';
+import { OF_ANYTHING } from './unsaid-sum';
 
 /** "간판" and "욕실공사" may mean the open 돌출간판 and 욕실 리모델링, "간판 시트" is more than that, and "간판 교체하고" isn't. */
 const mayBeSameWork = (name: string, open: string) =>
@@ -64,17 +65,15 @@ export function claimMeant(text: string, party: string): Claim {
   const claim = claimOn(party);
   const months = monthsIn(text, today());
   const work = workClaimed(text, party).map((name) => ({ name }));
-  const isOfMonth = ({ title, date }: Share['row']) => {
-    const [named = { from: date, to: date }] = monthsIn(title, date);
-    return !months[0] || months.some(({ from, to }) => from <= named.to && to >= named.from);
-  };
   // 간판과 메뉴판 333만원: one invoice for several jobs
   const names = (row: Share['row']) => work.some((one) => namesWorkOf([one], row));
   const isAllOpen = work.every((one) => claim.open.some(({ row }) => namesWorkOf([one], row)));
   const open =
     text.includes('추가') || !isAllOpen
       ? []
-      : claim.open.filter(({ row }) => isOfMonth(row) && (!work[0] || / 외 /.test(text) || names(row)));
+      : claim.open.filter(
+          ({ row }) => isOfMonths(months, row) && (!work[0] || / 외 /.test(text) || names(row)),
+        );
   return open.length === claim.open.length ? claim : { ...claim, open, total: sumOfShares(open) };
 }
 

@@ -1,11 +1,12 @@
 /** What money comes to whose sum nobody has said: the books know it, where the words name one bill, or those of a month. */
+
 import { today } from '../../core/values/dates';
-import { findDays } from '../../korean/days';
 import { isSupply } from '../../korean/trade-words';
 import { wordsFor } from '../../korean/vocabulary';
 import { type Share, sumOfShares } from '../rules/claims/claims';
 import { askedOn } from '../rules/claims/instalments';
 import { claimOn } from '../rules/ledger/ledgers';
+import { monthsIn } from './months';
 import { portionsIn, shareOf } from './payment-note';
 import { hasProduct } from './priced-parts';
 import { withoutNames } from './title-client';
@@ -46,12 +47,6 @@ export const IS_SOME = /(?<![가-힣])(?:일부|조금)/;
 const IS_PART = new RegExp(
   `${wordsFor('deposit', 'stage', 'advanceIn', 'advanceOut')}|${IS_SOME.source}|먼저|우선`,
 );
-
-/** 3월분 4월분, 지난달 */
-export const monthsIn = (text: string, day: string) =>
-  findDays(text.replace(/(?<=\d월)[분치]/g, ' '), { today: day, looking: 'back' }).filter(
-    ({ from, to }) => from !== to,
-  );
 
 /**
  * `isSales`: whether a client pays, where that is told. Nothing where several bills may be meant, or an unknown part of one.

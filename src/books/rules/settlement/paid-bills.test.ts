@@ -50,3 +50,14 @@ test.each(walksOf('PAID', 30))(
     }
   },
 );
+
+test('of two months that are open at one price, a payment pays the one that it names', () => {
+  const months = ['10월분 관리비', '11월분 관리비'];
+  booksOf(
+    ...months.map((memo, at) =>
+      aDocument('sales', 220_000, { id: memo, memo, date: addDays(TODAY, at - 9) }),
+    ),
+  );
+  applyRows(bookDocument(aDocument('collection', 220_000, { memo: months[1]! })).rows);
+  expect(months.map((id) => findLedgerRow(id)!.unpaidAmount)).toEqual([220_000, 0]);
+});

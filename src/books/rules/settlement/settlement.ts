@@ -6,6 +6,7 @@
 import type { CalendarEvent } from '../../../core/types';
 import { today } from '../../../core/values/dates';
 import { isAutomaticMemo } from '../../documents/directions';
+import { isOfMonths, monthsIn } from '../../titles/months';
 import { sumOf, toWon } from '../amounts';
 import { askedForBy, isNextPart } from '../claims/instalments';
 import { getLedgerData, withLedgerData } from '../classify';
@@ -33,15 +34,20 @@ const withVoucherPayment = (row: StatementDetails, isSales: boolean, amount: num
   withReceived(row.rawEvent, isSales, toWon(row.receivedAmount + amount), paidAt);
 
 /** "명함 5만원 입금" names its bill, in the payment's memo or in the sentence that told of it. */
-function billsNamedBy({ rawEvent, vendorName: party }: StatementDetails, bills: StatementDetails[]) {
+function billsNamedBy({ rawEvent, vendorName: party, date }: StatementDetails, bills: StatementDetails[]) {
   const { projectMemo = '' } = getLedgerData(rawEvent);
   const [, ...told] = (rawEvent.description ?? '').split('\n');
-  const said = withoutMoneyWords([isAutomaticMemo(projectMemo) ? '' : projectMemo, ...told].join(' '));
+  const text = [isAutomaticMemo(projectMemo) ? '' : projectMemo, ...told].join(' ');
+  const said = withoutMoneyWords(text);
   if (!namesWork(said, party)) return [];
-  return bills.filter(({ title, items }) => {
+  const named = bills.filter(({ title, items }) => {
     const work = [title, ...items.map(({ name }) => name)].join(' ');
     return namesWork(work, party) && isSameWork(work, said, party);
   });
+  // 11월분 관리비, while October's is open, too
+  const months = monthsIn(text, date);
+  const ofMonth = named.filter((row) => isOfMonths(months, row));
+  return ofMonth[0] ? ofMonth : named;
 }
 
 /** Of several bills that a payment names, its sum tells the one. A debt that is given up or set off is one bill without a name, too. */
