@@ -462,7 +462,8 @@ test('jobs that are billed together ask for what the terms of each say on its ow
   const context = contextOf({ scope: 'selected', selectedIds: new Set(Object.keys(days)) });
   expect(requestedSum(context)).toBe(1_500_000);
   expect(context.turn.name).toBe('계약금');
-  expect(requestedSum(contextOf({ scope: 'selected', selectedIds: new Set(['later']) }))).toBe(500_000);
+  // Besides the one that was picked, only what the running one owes already.
+  expect(requestedSum(contextOf({ scope: 'selected', selectedIds: new Set(['later']) }))).toBe(1_000_000);
 });
 
 test('the overview covers every party, and a carried credit lowers what remains', () => {
