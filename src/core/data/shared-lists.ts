@@ -55,7 +55,7 @@ function bringInStep(): void {
     const isOwn = ownership()[name];
     if (isOwn) continue;
     const firms = firmLists()[name];
-    const here = firms === undefined ? readFirmList(name) : readOwnFirmList(name);
+    const here = readOwnFirmList(name);
     if (firms === undefined) {
       if (here === undefined || completeFirm !== state.workspaceId || !hasProvenFinance()) continue;
       giveToFirm(name, here);

@@ -80,7 +80,7 @@ function findHitHandle(at: Point, reach: number): Handle | undefined {
 }
 
 /**
- * The point that only a short pull corrects, since signs are often drawn from the very corner of the reference or of
+ * The point that only a short pull with the same tool corrects, since signs are often drawn from the very corner of the reference or of
  * their neighbour. Where both meet, the reference stays: all sizes would change with it.
  */
 function findPlacedCorner(at: Point, reach: number): Handle | undefined {
@@ -89,8 +89,8 @@ function findPlacedCorner(at: Point, reach: number): Handle | undefined {
   if (!SHAPE_TOOLS.includes(tool) || draftPts.length || interaction.get().altPressed) return undefined;
   const last = shapes.length - 1;
   return (
-    (shapes[last] && nearest(cornersOfShape(shapes[last], last), at, reach)) ??
-    (mode === 'four' ? nearest(referenceCorners(), at, reach) : undefined)
+    (shapes[last]?.type === tool ? nearest(cornersOfShape(shapes[last], last), at, reach) : undefined) ??
+    (mode === 'four' && tool === 'rect' ? nearest(referenceCorners(), at, reach) : undefined)
   );
 }
 
@@ -237,7 +237,9 @@ function drag(state: DragState, at: Point, { shiftKey }: Modifiers): void {
 function correctOrDraw(at: Point, pointerType: string): void {
   const { pull, dragState } = interaction.get();
   if (!pull) return;
-  const [least, most] = CORRECTION[pointerType === 'touch' ? 'touch' : 'mouse'];
+  const [shortest, most] = CORRECTION[pointerType === 'touch' ? 'touch' : 'mouse'];
+  // A click on a shape selects it.
+  const least = pull.corner.kind === 'ref_corner' ? shortest : CLICK_REACH;
   const pulled = distance(pull.from, at);
   const isDrawing = dragState?.kind === 'draw_drag';
   if (isDrawing && pulled > least && pulled <= most) grabHandle(pull.corner);

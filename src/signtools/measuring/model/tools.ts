@@ -164,7 +164,7 @@ function ensureFourCorners(): void {
 }
 
 export function switchMode(mode: Method): void {
-  cancelActiveDraft();
+  update(NO_DRAFT);
   const isSame = mode === 'four' && workspace.get().mode === 'four';
   update({ mode, ...(!isSame && { cal: null, isReferenceSet: false }) });
   if (mode === 'four') {
