@@ -9,9 +9,7 @@ import { vatModeOf } from '../rules/amounts';
 import { getLedgerData, ledgerSideOf, partyOf } from '../rules/classify';
 
 const CARD_BOOK = /카드|신용|체크/;
-const TAXED_TRADE = /카드|계산서|세금/;
-const TAXED_MEMO = /계산서|세금|카드|부가세/;
-const NET_MEMO = /(?:부가세|부가가치세|vat)\s*별도/i;
+const IS_INVOICED = /계산서|세금|부가세/;
 
 type Usage = 'invoiced' | 'net' | 'gross';
 
@@ -39,7 +37,7 @@ export const vatUsages = dealsOf.keys;
 const knows = (party: string, usage: Usage) => dealsOf(keyOf(usage, party)).length > 0;
 
 /**
- * A business number comes with the first invoice, and a remark on how a client pays at any time. Who was billed before, at prices that
+ * A business number comes with the first invoice, and a remark that a client pays by card at any time. Who was billed before, at prices that
  * held the VAT, needn't pay 10 % more from then on.
  */
 const mayBeTaxed = (party: string) => knows(party, 'net') || !knows(party, 'gross');
@@ -51,7 +49,7 @@ type KnownTerms = Record<'name' | 'bizNumber' | 'tradeMethod' | 'ledgerBook' | '
 /** Who is invoiced or pays by card gets the VAT on top. A mail address says nothing: private people have one, too. */
 export const isTaxedClient = ({ name, bizNumber, tradeMethod, ledgerBook, memo }: KnownTerms): boolean =>
   knows(name, 'invoiced') ||
-  NET_MEMO.test(memo) ||
   isTaxedByNumber(name, bizNumber) ||
-  ((TAXED_TRADE.test(tradeMethod) || CARD_BOOK.test(ledgerBook) || TAXED_MEMO.test(memo)) &&
+  [tradeMethod, memo].some((terms) => IS_INVOICED.test(terms)) ||
+  ((CARD_BOOK.test(ledgerBook) || [tradeMethod, memo].some((terms) => terms?.includes('카드'))) &&
     mayBeTaxed(name));
